@@ -2,6 +2,7 @@
 
 #include "controls/savefiledialog.h"
 #include "platform/files.h"
+#include "platform/newfile.h"
 
 #include <QPrinter>
 #include <QPrinterInfo>
@@ -51,14 +52,6 @@ PrintDialog::PrintDialog(QWidget *owner, const QString &caption, const QImage &p
     margin->setUnitText(u"mm"_s);
     percent->setUnitText(u"%"_s);
     if (m_drawing) {
-        if (!m_setup.scale) { // the largest at which all that the pane shows has room
-            const QSizeF room = this->room(), shown = m_drawing->shown;
-            const auto fits = [&](int scale) {
-                return shown.width() <= room.width() * scale && shown.height() <= room.height() * scale;
-            };
-            const auto largest = std::ranges::find_if(scales, fits);
-            m_setup.scale = largest != std::end(scales) ? *largest : 0;
-        }
         QStringList captions{u"用紙に合わせる"_s};
         for (const int scale : scales)
             captions << u"1:%1"_s.arg(scale);
@@ -69,7 +62,10 @@ PrintDialog::PrintDialog(QWidget *owner, const QString &caption, const QImage &p
                        const auto found = std::ranges::find(scales, scale());
                        return found != std::end(scales) ? int(found - scales) + 1 : 0;
                    },
-                   [this](int entry) { m_setup.scale = entry > 0 ? scales[entry - 1] : 0; }));
+                   [this](int entry) {
+                       m_setup.scale = entry > 0 ? scales[entry - 1] : 0;
+                       m_hasChosenScale = true;
+                   }));
     }
     addRow(grid, u"余白(&M)"_s, margin);
     addRow(grid, u"大きさ(&Z)"_s, percent);
@@ -103,6 +99,20 @@ QPageLayout PrintDialog::page() const
 QSizeF PrintDialog::room() const
 {
     return page().fullRect(QPageLayout::Millimeter).size() - 2 * QSizeF(m_setup.margin, m_setup.margin);
+}
+
+int PrintDialog::scale() const
+{
+    if (!m_drawing)
+        return 0;
+    const QSizeF room = this->room(), shown = m_drawing->shown;
+    const auto fits = [&](int scale) {
+        return scale == 0 || (shown.width() <= room.width() * scale && shown.height() <= room.height() * scale);
+    };
+    if (m_setup.scale && (m_hasChosenScale || fits(*m_setup.scale)))
+        return *m_setup.scale;
+    const auto largest = std::ranges::find_if(scales, fits);
+    return largest != std::end(scales) ? *largest : 0;
 }
 
 QRectF PrintDialog::placeOnPaper() const
@@ -139,10 +149,11 @@ void PrintDialog::done(int result)
     if (result == Accepted) {
         if (!checkNumbers(this))
             return;
+        if (m_drawing)
+            m_setup.scale = scale();
         s_last = m_setup;
         if (m_setup.printer.isEmpty()) {
-            const QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
-            const QString proposed = (documents.exists() ? documents : QDir::home()).filePath(m_name + u".pdf"_s);
+            const QString proposed = folderToSaveIn({}) + u'/' + m_name + u".pdf"_s;
             m_file = SaveFileDialog(this, u"PDFファイルに出力"_s, proposed, {u"PDFファイル (*.pdf)"_s}).ask();
             if (m_file.isEmpty())
                 return;

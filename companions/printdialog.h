@@ -42,7 +42,9 @@ private:
     QPageLayout page() const;
     QSizeF room() const;         // within the margins, in millimetres
     QRectF placeOnPaper() const; // the same
-    int scale() const { return m_drawing ? m_setup.scale.value_or(0) : 0; }
+    /// The chosen one; until then that of the last print, or where all that the pane shows has no room on this sheet
+    /// with it, the largest with which it has.
+    int scale() const;
     void sayScale(QPainter &painter) const; // which counts in millimetres
     QPixmap sheet() const;
     bool paint(QPagedPaintDevice &device, const QImage &picture) const;
@@ -51,6 +53,7 @@ private:
     const QString m_name;
     const std::optional<Drawing> m_drawing;
     Setup m_setup;
+    bool m_hasChosenScale = false; // in this dialog
     bool m_landscape;
     int m_copies = 1;
     QString m_file;

@@ -1,6 +1,9 @@
 #include "controls/fielddialog.h"
 
+#include "controls/maylose.h"
+
 #include <QBoxLayout>
+#include <QCloseEvent>
 #include <QDialogButtonBox>
 #include <QKeyEvent>
 #include <QPushButton>
@@ -71,6 +74,22 @@ void FieldDialog::done(int result)
 {
     if (result != Accepted || checkNumbers(this))
         QDialog::done(result);
+}
+
+void FieldDialog::closeEvent(QCloseEvent *event)
+{
+    if (!isVisible() || !holdsWork())
+        return QDialog::closeEvent(event);
+    closeAfterQuestion(*this);
+    event->setAccepted(!isVisible()); // else Qt would keep the closed window for ever
+}
+
+void FieldDialog::keyPressEvent(QKeyEvent *event)
+{
+    if (event->matches(QKeySequence::Cancel) && holdsWork())
+        closeAfterQuestion(*this);
+    else
+        QDialog::keyPressEvent(event);
 }
 
 bool FieldDialog::eventFilter(QObject *watched, QEvent *event)

@@ -27,7 +27,12 @@ public:
     void done(int result) override;
 
 protected:
+    /// Whether the user has drawn something here that belongs to nothing else yet. Esc and the close box then ask
+    /// before it goes; only the cancel button doesn't.
+    virtual bool holdsWork() const { return false; }
     bool eventFilter(QObject *watched, QEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
 
     FieldSet m_fields;
 

@@ -1,5 +1,7 @@
 #include "controls/savefiledialog.h"
 
+#include "platform/newfile.h"
+
 #include <QMessageBox>
 
 using namespace Qt::StringLiterals;
@@ -25,6 +27,8 @@ SaveFileDialog::SaveFileDialog(QWidget *owner, const QString &title, const QStri
 
 QString SaveFileDialog::ask()
 {
+    if (const QString folder = folderToSaveIn({directory().path()}); folder != directory().absolutePath())
+        setDirectory(folder);
     while (exec() == Accepted) {
         const QString path = withEnding(selectedFiles().value(0), m_types, selectedNameFilter());
         const QFileInfo file(path);

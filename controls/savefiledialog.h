@@ -5,7 +5,8 @@
 class SaveFileDialog : public QFileDialog
 {
 public:
-    /// It begins with `proposed`, a whole path. The types are like "PNG (*.png)"; each has one ending.
+    /// It begins with `proposed`, a whole path, or where no file can be made there, with the same name elsewhere. The
+    /// types are like "PNG (*.png)"; each has one ending.
     SaveFileDialog(QWidget *owner, const QString &title, const QString &proposed, const QStringList &types,
                    int type = 0);
     /// Empty after cancel. The name has an ending, and the user has agreed that an existing file is replaced.

@@ -1,11 +1,12 @@
 #include "converters/converter.h"
 
 #include "controls/program.h"
+#include "controls/progressbox.h"
 #include "controls/savefiledialog.h"
 #include "platform/files.h"
+#include "platform/newfile.h"
 
 #include <QtWidgets>
-#include <future>
 
 using namespace Qt::StringLiterals;
 
@@ -29,24 +30,22 @@ void tell(const Converter &converter, QMessageBox::Icon icon, const QString &tex
 
 QString notWritten(const QString &path) { return u"「%1」\nを保存できませんでした。"_s.arg(path); }
 
-/// Does the work on another thread and gives its result; a window tells of it where it lasts.
+std::optional<QTemporaryDir> scratch; // for all that is made on the way
+
+/// Does the work on another thread and gives its result; a window tells of it where it lasts. Cancel ends the program
+/// at once: nothing waits for it, and no file is ever half written.
 template <class F> auto withWindow(const Converter &converter, const QString &text, F &&work)
 {
-    QProgressDialog wait(text, {}, 0, 0);
-    wait.setWindowTitle(converter.title);
-    wait.reset(); // else it shows itself, and not above the caller
-    QTimer::singleShot(400, &wait, [&wait] {
-        attachToCaller(wait);
-        wait.show();
-    });
-    QEventLoop loop;
-    auto result = std::async([&] {
-        const auto wake = qScopeGuard([&] { QMetaObject::invokeMethod(&loop, "quit", Qt::QueuedConnection); });
-        return work();
-    });
-    if (result.wait_for(std::chrono::seconds(0)) != std::future_status::deferred) // done here where no thread is left
-        loop.exec(QEventLoop::ExcludeUserInputEvents);
-    return result.get();
+    ProgressBox window(nullptr, converter.title, text);
+    window.setPercent(-1);
+    attachToCaller(window);
+    window.onCancel = [] {
+        scratch->remove();
+        std::_Exit(Done);
+    };
+    decltype(work()) result{};
+    window.run([&] { result = work(); }, [] {});
+    return result;
 }
 
 void converse(const Converter &converter, const Model &model)
@@ -55,9 +54,7 @@ void converse(const Converter &converter, const Model &model)
         return tell(converter, QMessageBox::Information, u"書き出す形状がありません。"_s);
     if (converter.ask && !converter.ask())
         return;
-    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    const QDir folder(QDir(documents).exists() ? documents : QDir::homePath());
-    SaveFileDialog dialog(nullptr, converter.title, folder.filePath(model.name + u'.' + converter.ending),
+    SaveFileDialog dialog(nullptr, converter.title, folderToSaveIn({}) + u'/' + model.name + u'.' + converter.ending,
                           {converter.filter});
     attachToCaller(dialog);
     for (QString path; !(path = dialog.ask()).isEmpty();) {
@@ -103,6 +100,8 @@ int run(int argc, char **argv, const Converter &converter)
                                                                : new Program(argc, argv, usage));
     if (!silent)
         QApplication::setQuitOnLastWindowClosed(false);
+    if (scratch.emplace(); scratch->isValid())
+        qputenv("TMPDIR", QFile::encodeName(scratch->path()));
     const QString design = QCoreApplication::arguments().value(1), target = optionValue(u"-o"_s);
     if (silent && (!QDir().mkpath(QFileInfo(target).path()) || tryReplacing(target) != WriteResult::Done)) {
         tell(converter, QMessageBox::Warning, notWritten(target));

@@ -48,6 +48,24 @@ struct TextureMapping {
     }
 };
 
+/// What a surface shows: a texture over a colour; -1 none.
+struct SurfaceLook {
+    int color = -1, texture = -1;
+    /// Alike for who looks there: under a texture colours make no difference.
+    bool operator==(const SurfaceLook &other) const
+    {
+        return texture == other.texture && (texture >= 0 || color == other.color);
+    }
+};
+/// Of one face, whether it wears something of its own or what the shape does.
+SurfaceLook Qmi_GetFaceLook(int model, int shape, int face);
+/// A texture lies there as the face's former one did, until its coordinates are computed anew.
+int Qmi_SetFaceLook(int model, int shape, int face, const SurfaceLook &look);
+/// How much of what is behind the face stays hidden: 1 all, 0 nothing.
+double Qmi_GetFaceOpacity(int model, int shape, int face);
+/// The faces show again what the shape does. Tells how many looked otherwise.
+int Qmi_RemoveFaceLooks(int model, int shape);
+
 // Colours
 
 /// With the default record and no name.
@@ -69,8 +87,9 @@ int Qmi_GetColorUsedNumEx(int color, int flags);
 int Qmi_SetCurrentColor(int color);
 /// -1 for none. A texture hides the colour.
 int Qmi_GetShapeColor(int model, int shape);
+/// Also that of faces which had another one.
 int Qmi_SetShapeColor(int model, int shape, int color);
-/// For all shapes of the part and below it.
+/// The same for all shapes of the part and below it.
 int Qmi_SetPartsColor(int part, int color);
 
 // Textures

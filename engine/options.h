@@ -23,7 +23,12 @@ enum DrawOption {
 };
 
 /// The top byte of a shape's option word. A shape without a group is always drawn.
-enum DrawGroups : unsigned { HiddenWallGroup = 0x01000000, ShasenGroup = 0x02000000, AllDrawGroups = 0xFF000000 };
+enum DrawGroups : unsigned {
+    HiddenWallGroup = 0x01000000,
+    ShasenGroup = 0x02000000,
+    HiddenRoofGroup = 0x04000000,
+    AllDrawGroups = 0xFF000000
+};
 
 /// For `Qmi_InitDrawEx`.
 enum DrawFlag : unsigned {

@@ -89,7 +89,8 @@ public:
             assembly.build(part, m_finishes);
         for (const int part : m_locked)
             for (int model = Qmi_GetPartsModelIndex(part), shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
-                Qmi_SetShapeHandleControlSW(model, shape, 0, 0, 0);
+                if (!Qmi_GetShapeName(model, shape).startsWith(u"基礎"_s)) // that goes with the walls above it
+                    Qmi_SetShapeHandleControlSW(model, shape, 0, 0, 0);
         Box3 box;
         Qmi_GetPartsDefBoundary(m_firstShell, box);
         Qmi_SetTheCenter((box.min + box.max) / 2.0);

@@ -5,6 +5,7 @@
 
 #include <QDir>
 #include <QRandomGenerator>
+#include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
 
@@ -23,7 +24,21 @@ bool holds(const QString &path, const QByteArray &content)
 {
     return QFileInfo(path).size() == content.size() && contentOf(path) == content;
 }
+
+bool takesFiles(const QString &folder)
+{
+    return QFileInfo(folder).isDir() && tryReplacing(folder + u"/.~new"_s) == WriteResult::Done;
+}
 } // namespace
+
+QString folderToSaveIn(const QStringList &wishes)
+{
+    const auto found = std::ranges::find_if(wishes, takesFiles);
+    if (found != wishes.end())
+        return QDir(*found).absolutePath();
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    return QDir().mkpath(documents) && takesFiles(documents) ? documents : QDir::homePath();
+}
 
 QString freeFileName(const QString &path, int lastNumber)
 {

@@ -2,7 +2,11 @@
 // New files in folders that the user fills: they join what is there and replace nothing.
 
 #include <QByteArray>
-#include <QString>
+#include <QStringList>
+
+/// Where a dialog begins that asks for the place of a new file: the first of these folders that takes one, else the
+/// user's documents, else his home.
+QString folderToSaveIn(const QStringList &wishes);
 
 /// The path itself if nothing has it, else the first free one with _00, _01 … before its ending; empty when all up to
 /// the last number are taken.

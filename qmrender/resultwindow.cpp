@@ -33,8 +33,8 @@ QString estimateText(double seconds)
 
 QString pictureFolder()
 {
-    const QString folder = storedText("Directories", "ImageDir");
-    return QFileInfo(folder).isDir() ? folder : QDir::homePath();
+    return folderToSaveIn(
+        {storedText("Directories", "ImageDir"), QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)});
 }
 
 /// Where the user saves his pictures, for there he finds it. Empty when it can't be written.

@@ -82,27 +82,26 @@ private:
     void collect(int model, int number, const glm::dmat4 &toScene)
     {
         const engine::ShapeData &data = *engine::shapeOf(model, number);
-        const engine::ColorData *colour = engine::scene().colors.get(data.color);
-        const HleShape::Look plain{.material = material(-1, data.color),
-                                   .absent = colour && colour->record.opacity == 0};
+        const auto isThere = [](int texture) { return Qmi_GetImageIndex(texture) >= 0; };
         HleShape shape{.surface = surfaceOf(data.body),
                        .toScene = toScene * placementMatrix(data.placement),
                        .smooth = IsSmoothShape(model, number),
                        .allEdgesReal = (m_selection.options & WireAllEdgesReal) != 0,
-                       .look = textured(plain, data.texture.texture)};
-        for (const auto &[face, use] : data.faceTextures)
-            shape.faceLooks[face] = textured(shape.look, use.texture);
+                       .look = lookOf(data.lookOn(-1, isThere))};
+        for (const auto &[face, own] : data.faceLooks)
+            shape.faceLooks[face] = lookOf(data.lookOn(face, isThere));
         if (!shape.look.absent || !shape.faceLooks.empty())
             Qwi_AddShape(m_object, std::move(shape));
     }
 
-    HleShape::Look textured(const HleShape::Look &below, int texture)
+    HleShape::Look lookOf(const SurfaceLook &look)
     {
-        const int image = Qmi_GetImageIndex(texture);
-        if (image < 0)
-            return below;
-        const bool holes = (m_selection.options & WireBlackIsTransparent) && IsTextureBlackTransparent(texture);
-        return {material(image, -1), holes};
+        if (look.texture < 0) {
+            const engine::ColorData *colour = engine::scene().colors.get(look.color);
+            return {.material = material(-1, look.color), .absent = colour && colour->record.opacity == 0};
+        }
+        const bool holes = (m_selection.options & WireBlackIsTransparent) && IsTextureBlackTransparent(look.texture);
+        return {material(Qmi_GetImageIndex(look.texture), -1), holes};
     }
 
     /// Shapes that were painted alike have colours of their own with equal values, so the values count.

@@ -42,7 +42,7 @@ static void slide(benchmark::State &state, bool texture)
         dialog->reject();
     });
     const MaterialTarget shape = shapeWith(texture);
-    texture ? Tex_MainProForm::Execute(shape) : editShapeColor(shape.model, shape.shape);
+    texture ? Tex_MainProForm::Execute(shape) : editColor(shape);
 }
 
 static void openPhotos(benchmark::State &state)

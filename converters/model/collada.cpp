@@ -89,28 +89,36 @@ aiNode *nodeAt(const QString &name, const glm::mat3 &axes = glm::mat3(1), const 
 }
 
 /// Assimp makes ids of names, and breaks the file with those that are not ASCII. So views get their names afterwards.
-QString viewId(size_t number) { return u"view%1"_s.arg(number); }
+const QByteArray ViewId = "view", OfCamera = "-camera";
+QString viewId(size_t number) { return QString::fromLatin1(ViewId) + QString::number(number); }
 
-/// Assimp writes the angles of perspective cameras. For a parallel one it got half of the width in their place.
-void makeParallel(QByteArray &text, const QByteArray &id)
+/// Gives the views their names. Assimp writes the angles of perspective cameras; for a parallel one it got half of the
+/// width in their place. All in one way through the text, which may have hundreds of megabytes.
+QByteArray withViews(const QByteArray &text, const std::vector<CameraData> &views)
 {
-    const qsizetype start = text.indexOf("<camera id=\"" + id + '"'), end = text.indexOf("</camera>", start);
-    QByteArray camera = text.mid(start, end - start);
-    text.replace(start, end - start, camera.replace("perspective>", "orthographic>").replace("xfov", "xmag"));
-}
-
-void completeViews(QByteArray &text, const std::vector<CameraData> &views)
-{
-    for (size_t i = 0; i < views.size(); ++i) {
-        const QString name = QString(views[i].view.name).removeIf([](QChar c) { return c < u' '; });
-        const QByteArray id = viewId(i).toLatin1();
-        for (const char *ending : {"", "-camera"}) { // found by the id, for a view may be called like another one's
-            const QByteArray before = "id=\"" + id + ending + "\" name=\"";
-            text.replace(before + id + '"', before + name.toHtmlEscaped().toUtf8() + '"');
+    QByteArray whole;
+    qsizetype done = 0;
+    const auto copyUpTo = [&](qsizetype end) {
+        whole += QByteArrayView(text).sliced(done, end - done);
+        done = end;
+    };
+    const QByteArray before = "id=\"" + ViewId, between = "\" name=\"", after = "</camera>";
+    whole.reserve(text.size() + 200 * qsizetype(views.size()));
+    for (qsizetype at = 0; (at = text.indexOf(before, at)) >= 0;) {
+        at += before.size();
+        const QByteArray rest = text.mid(at, text.indexOf('"', at) - at); // "12" or "12-camera"
+        const size_t number = rest.chopped(rest.endsWith(OfCamera) ? OfCamera.size() : 0).toULongLong();
+        copyUpTo(at + rest.size() + between.size());
+        whole += QString(views[number].view.name).removeIf([](QChar c) { return c < u' '; }).toHtmlEscaped().toUtf8();
+        done = text.indexOf('"', done);
+        if (rest.endsWith(OfCamera) && views[number].projection == ParallelView) {
+            const qsizetype end = text.indexOf(after, done);
+            whole += text.mid(done, end - done).replace("perspective>", "orthographic>").replace("xfov", "xmag");
+            done = end;
         }
-        if (views[i].projection == ParallelView)
-            makeParallel(text, id + "-camera");
     }
+    copyUpTo(text.size());
+    return whole;
 }
 
 void addViews(const Model &model, aiScene &scene, std::vector<aiNode *> &nodes)
@@ -161,8 +169,8 @@ Files colladaFiles(const Model &model, const QString &fileName)
     const aiExportDataBlob *blob = meshes.empty() ? nullptr : exporter.ExportToBlob(&scene, "collada");
     if (!blob)
         return {};
-    files[0].second = QByteArray(static_cast<const char *>(blob->data), qsizetype(blob->size));
-    completeViews(files[0].second, model.views);
+    const auto text = QByteArray::fromRawData(static_cast<const char *>(blob->data), qsizetype(blob->size));
+    files[0].second = withViews(text, model.views);
     return files;
 }
 

@@ -13,8 +13,10 @@ void visitLinks(Is<ShapeData> auto &shape, auto &&visit)
 {
     visit(Link::Color, shape.color);
     visit(Link::Texture, shape.texture.texture);
-    for (auto &[face, use] : shape.faceTextures)
-        visit(Link::Texture, use.texture);
+    for (auto &[face, look] : shape.faceLooks) {
+        visit(Link::Color, look.color);
+        visit(Link::Texture, look.texture);
+    }
 }
 void visitLinks(Is<PartData> auto &part, auto &&visit)
 {

@@ -79,6 +79,11 @@ struct TextureUse {
     Ref<TextureCoordinates> coordinates; // null: never computed
     bool operator==(const TextureUse &) const = default;
 };
+/// What a face wears of its own, in the place of what its shape does: a colour, a texture or one over the other.
+struct FaceLook : TextureUse {
+    int color = -1;
+    bool operator==(const FaceLook &) const = default;
+};
 /// Where drawMesh() keeps the mesh of a textured shape; copies of the shape take it along.
 class KeptMesh
 {
@@ -118,14 +123,27 @@ struct ShapeData {
     quint32 option = 0;
     int color = 0;
     TextureUse texture;
-    std::map<int, TextureUse> faceTextures; // by face number
-    int locks[3] = {7, 7, 7};               // handle switches: move, rotate, size
+    std::map<int, FaceLook> faceLooks; // by face number
+    int locks[3] = {7, 7, 7};          // handle switches: move, rotate, size
     Ref<PluginData> plugin;
     QString anchorUrl, anchorText, inlineUrl;
     int inlineNumber = -1;
     Blocks blocks;
     KeptMesh keptMesh;
     JoinedPieces joined;
+
+    /// What shows on a face, or on those without a look of their own. A texture that isn't there shows nothing.
+    SurfaceLook lookOn(int face, auto &&isThere) const
+    {
+        SurfaceLook look{color, isThere(texture.texture) ? texture.texture : -1};
+        if (const auto own = faceLooks.find(face); own != faceLooks.end()) {
+            if (own->second.color >= 0)
+                look = {own->second.color, -1};
+            if (isThere(own->second.texture))
+                look.texture = own->second.texture;
+        }
+        return look;
+    }
 };
 
 struct AttributeData {

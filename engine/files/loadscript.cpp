@@ -2,7 +2,6 @@
 
 #include "engine/files/scriptscene.h"
 #include "engine/materials/looks.h"
-#include "engine/pictures.h"
 #include "engine/scene/tree.h"
 #include "engine/script/scenescript.h"
 #include "engine/shapes/shapeedit.h"
@@ -76,28 +75,10 @@ std::optional<QByteArray> readIfFile(const QString &path)
     return QFileInfo(path).isFile() && file.open(QIODevice::ReadOnly) ? std::optional(file.readAll()) : std::nullopt;
 }
 
-/// A shape has one colour, so its faces wear the other ones as textures.
-TextureData plainTexture(const ColorData &color)
-{
-    const ColorRecord &record = color.record;
-    QImage image(1, 1, QImage::Format_RGB32);
-    image.fill(QColor::fromRgbF(float(record.base.r), float(record.base.g), float(record.base.b)));
-    TextureData texture = textureOf(sharedPicture(color.name + u".bmp"_s, bitmapFile(image)), {});
-    texture.surface = {1, record.opacity, 1, 0};
-    texture.specular = record.specular;
-    texture.emission = record.emission;
-    texture.highlight = record.highlight;
-    return texture;
-}
-
 /// All shapes of a scene as one mesh, with one face for each colour or texture.
 struct Merged {
-    struct Look {
-        int color = -1, texture = -1;
-        bool operator==(const Look &) const = default;
-    };
     SurfaceMesh mesh;
-    std::vector<Look> looks;
+    std::vector<SurfaceLook> looks;
     bool smooth = false, textured = false;
 
     void add(const ShapeData &shape, const glm::dmat4 &matrix)
@@ -112,15 +93,13 @@ struct Merged {
                                                                                 : placed.textureCoordinates[i]);
         }
         for (int polygon = 0; polygon < placed.polygons(); ++polygon) {
-            const auto own = shape.faceTextures.find(placed.groups[polygon]);
-            const int texture = (own != shape.faceTextures.end() ? own->second : shape.texture).texture;
-            const Look look{texture < 0 ? shape.color : -1, texture};
+            const SurfaceLook look = shape.lookOn(placed.groups[polygon], [](int texture) { return texture >= 0; });
             const auto known = std::find(looks.begin(), looks.end(), look);
             mesh.ends.push_back(firstCorner + placed.ends[polygon]);
             mesh.groups.push_back(int(known - looks.begin()));
             if (known == looks.end())
                 looks.push_back(look);
-            textured = textured || texture >= 0;
+            textured = textured || look.texture >= 0;
         }
         smooth = smooth || !shape.body->surface().normals.empty();
     }
@@ -155,24 +134,21 @@ int Qmi_LoadPluginScript(int model, int shape, const QString &scriptFile)
 
     // Without colours of its own the result keeps what the user gave the earlier one.
     ShapeData value = *old;
-    const bool colored = merged.looks.size() > 1 || (merged.looks.size() == 1 && merged.looks[0] != Merged::Look());
+    const bool colored = merged.looks.size() > 1 || (merged.looks.size() == 1 && merged.looks[0] != SurfaceLook());
     if (colored)
         value.texture = {};
-    value.faceTextures.clear();
+    value.faceLooks.clear();
     value.body = std::make_shared<ShapeBody>(ShapeKind::Plugin, PolyhedronParameter{{merged.smooth, false}, nullptr});
     setMesh(value, std::move(merged.mesh));
     bool hasColor = false;
     for (int face = 0; face < int(merged.looks.size()); ++face) {
         const auto [color, texture] = merged.looks[face];
         if (texture >= 0) {
-            value.faceTextures[face] = {create(&SceneData::textures, *given.textures.get(texture)),
-                                        value.texture.coordinates};
-        } else if (color >= 0 && hasColor) {
-            const int plain = create(&SceneData::textures, plainTexture(*given.colors.get(color)));
-            value.faceTextures[face] = {plain, coordinatesFor(plain)};
+            value.faceLooks[face] = {
+                {create(&SceneData::textures, *given.textures.get(texture)), value.texture.coordinates}};
         } else if (color >= 0) {
-            value.color = std::max(placeOf(&SceneData::colors, *given.colors.get(color)), 0);
-            hasColor = true;
+            const int own = std::max(placeOf(&SceneData::colors, *given.colors.get(color)), 0);
+            (std::exchange(hasColor, true) ? value.faceLooks[face].color : value.color) = own;
         }
     }
     editShape(model, shape, [&](ShapeData &changed) { changed = std::move(value); });

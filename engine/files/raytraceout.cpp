@@ -56,9 +56,11 @@ public:
     }
 
     /// The part's own shapes.
-    void addModel(const PartData &part, int drawType, Inherited look)
+    void addModel(int index, int drawType, Inherited look)
     {
-        const ModelData *model = scene().models.get(part.model);
+        const PartData &part = *scene().parts.get(index);
+        const auto built = m_asBuilt.find(index);
+        const ModelData *model = built != m_asBuilt.end() ? built->second.get() : scene().models.get(part.model);
         if (!model || drawType == DrawnNot)
             return;
         look.translucent |= drawType == DrawnTranslucent;
@@ -100,7 +102,7 @@ public:
             }
             if (part.environmentMap >= 0)
                 inherited.reflection = part.environmentMap;
-            addModel(part, drawTypeOf(index), inherited);
+            addModel(index, drawTypeOf(index), inherited);
             for (const int child : part.children) {
                 const auto posed = poses.matrices.find(child);
                 open.emplace_back(child, inherited).second.matrix *=
@@ -166,14 +168,7 @@ private:
         return known->second = int(result.materials.size()) - 1;
     }
 
-    static int textureOf(const ShapeData &shape, int face)
-    {
-        const auto own = shape.faceTextures.find(face);
-        const bool covered = own != shape.faceTextures.end() && hasPicture(own->second.texture);
-        return (covered ? own->second : shape.texture).texture;
-    }
-
-    RenderMesh &meshFor(const ShapeData &shape, int texture, const Inherited &inherited, bool built)
+    RenderMesh &meshFor(const ShapeData &shape, const SurfaceLook &worn, const Inherited &inherited, bool built)
     {
         const Engine::State &s = state();
         PartsRenderInfo shadows = inherited.shadows;
@@ -183,7 +178,7 @@ private:
         }
         const quint32 mark = s.session.shapeMarks.contains(shape.id) ? s.session.shapeMarks.at(shape.id) : 0;
         const int look = inherited.onlyColor >= 0 ? material(inherited.onlyColor, -1, inherited)
-                                                  : material(shape.color, texture, inherited);
+                                                  : material(worn.color, worn.texture, inherited);
         const auto [known, isNew] = m_meshes.try_emplace(
             {look, mark, shadows.noShadowOnOthers, shadows.noShadowOnSelf, built}, result.meshes.size());
         if (isNew)
@@ -209,7 +204,7 @@ private:
             const auto [first, count] = source->faces[face];
             if (count == 0)
                 continue;
-            RenderMesh &mesh = meshFor(shape, textureOf(shape, face), inherited, built);
+            RenderMesh &mesh = meshFor(shape, shape.lookOn(face, hasPicture), inherited, built);
             for (int triangle = first; triangle < first + count; ++triangle)
                 for (const int corner : {0, mirrored ? 2 : 1, mirrored ? 1 : 2}) {
                     const quint32 vertex = source->triangles[3 * triangle + corner];
@@ -227,7 +222,7 @@ private:
                 }
         }
         if (isBareWithin(shape) && !source->faceted)
-            addBareInside(*source, matrix, normals, mirrored, meshFor(shape, -1, inherited, built));
+            addBareInside(*source, matrix, normals, mirrored, meshFor(shape, {shape.color}, inherited, built));
     }
 
     /// Just before the backs of the faces.
@@ -308,6 +303,7 @@ private:
         return vertex;
     }
 
+    const ModelsAsBuilt m_asBuilt = modelsAsBuilt();
     const Projection m_projection;
     const double m_pixel; // mm at the distance 1, or anywhere in a parallel view
     int m_wires = -1;
@@ -333,8 +329,8 @@ RenderScene flattened(int part, int width, int height)
         result.farClip = s.view.farClip > s.view.nearClip ? s.view.farClip : 0;
     }
     for (int i = s.scene.lights.next(0); i >= 0; i = s.scene.lights.next(i + 1))
-        if (const LightData &light = *s.scene.lights.get(i); light.on)
-            result.lights.push_back({light.name, lightInViews(light), true, light.shadowMode, light.part});
+        if (const LightData &light = *s.scene.lights.get(i); i == 0 || light.on)
+            result.lights.push_back({light.name, lightInViews(light), light.on, light.shadowMode, light.part});
     const auto &[sky, back] = shownBackdrop();
     result.backColor = {back.red() / 255.0, back.green() / 255.0, back.blue() / 255.0};
     result.backPicture = sky ? flattener.place(sky) : -1;

@@ -34,7 +34,7 @@ struct RenderScene {
     int width = 0, height = 0;        // of the pane; a picture of another shape shows all that it shows
     bool upright = false;             // upright lines stay upright
     double nearClip = 0, farClip = 0; // of a section; 0 none
-    std::vector<LightData> lights;    // those that are on
+    std::vector<LightData> lights;    // light 0, the sun, and those that are on
     std::vector<RenderMaterial> materials;
     std::vector<Ref<Picture>> pictures;
     Color3 backColor;

@@ -181,7 +181,11 @@ Ref<ShapeData> SceneReader::shape(Record record)
         else if (inner.is("FACE")) {
             int face = 0;
             inner(face);
-            shape.faceTextures[face] = use(inner);
+            static_cast<TextureUse &>(shape.faceLooks[face]) = use(inner);
+        } else if (inner.is("TINT")) {
+            int face = 0, color = -1;
+            inner(face, color);
+            shape.faceLooks[face].color = checked(color, m_colors);
         } else if (inner.is("PLUG")) {
             PluginData plugin;
             inner(plugin);

@@ -131,11 +131,18 @@ void SceneWriter::shape(const ShapeData &shape)
     m_out.begin("WRAP");
     use(shape.texture);
     m_out.end();
-    for (const auto &[face, texture] : shape.faceTextures) {
-        m_out.begin("FACE");
-        m_out(face);
-        use(texture);
-        m_out.end();
+    for (const auto &[face, look] : shape.faceLooks) {
+        if (look.texture >= 0) {
+            m_out.begin("FACE");
+            m_out(face);
+            use(look);
+            m_out.end();
+        }
+        if (const int color = m_contents.colors.of(look.color); color >= 0) {
+            m_out.begin("TINT"); // older versions pass over it
+            m_out(face, color);
+            m_out.end();
+        }
     }
     if (shape.plugin) {
         m_out.begin("PLUG");

@@ -196,7 +196,7 @@ private:
         shape.color = std::max(given.color, -1);
         for (const RXPartialWrap &wrap : given.partialWraps)
             if (wrap.face >= 0)
-                shape.faceTextures[wrap.face] = use(plainTexture(wrap.texture), wrap, shape);
+                shape.faceLooks[wrap.face] = {use(plainTexture(wrap.texture), wrap, shape)};
         if (given.texture >= 0)
             shape.texture = use(plainTexture(given.texture), given.wrap, shape);
         std::transform(given.locks, given.locks + 3, shape.locks, [](int mask) { return mask & 7; });

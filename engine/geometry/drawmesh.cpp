@@ -163,7 +163,7 @@ TexturedMesh::Uses textureUses(const ShapeData &shape)
     TexturedMesh::Uses uses;
     if (shape.texture.texture >= 0)
         uses.emplace_back(-1, shape.texture.coordinates);
-    for (const auto &[face, use] : shape.faceTextures)
+    for (const auto &[face, use] : shape.faceLooks)
         if (use.texture >= 0)
             uses.emplace_back(face, use.coordinates);
     return uses;

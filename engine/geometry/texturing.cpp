@@ -184,7 +184,10 @@ void lay(const TextureCoordinates &how, const ShapeData &shape, int face, std::v
     const Surface &surface = shape.body->surface();
     const SurfaceMesh &mesh = *surface.mesh;
     const auto concerns = [&](int polygon) {
-        return face >= 0 ? mesh.groups[polygon] == face : !shape.faceTextures.contains(mesh.groups[polygon]);
+        if (face >= 0)
+            return mesh.groups[polygon] == face;
+        const auto own = shape.faceLooks.find(mesh.groups[polygon]);
+        return own == shape.faceLooks.end() || own->second.texture < 0;
     };
     if (const std::vector<Vec2> *held = heldCoordinates(how, mesh)) {
         for (int i = 0; i < mesh.polygons(); ++i)
@@ -222,8 +225,9 @@ std::vector<Vec2> textureCoordinates(const ShapeData &shape)
     static const TextureCoordinates usual;
     std::vector<Vec2> result(shape.body->surface().mesh->corners.size());
     lay(shape.texture.coordinates ? *shape.texture.coordinates : usual, shape, -1, result);
-    for (const auto &[face, use] : shape.faceTextures)
-        lay(use.coordinates ? *use.coordinates : usual, shape, face, result);
+    for (const auto &[face, look] : shape.faceLooks)
+        if (look.texture >= 0)
+            lay(look.coordinates ? *look.coordinates : usual, shape, face, result);
     return result;
 }
 
@@ -258,7 +262,7 @@ void keepPictures(ShapeData &shape, const ShapeData &before)
         use.coordinates = std::move(how);
     };
     keep(shape.texture, -1);
-    for (auto &[face, use] : shape.faceTextures)
+    for (auto &[face, use] : shape.faceLooks)
         keep(use, face);
 }
 

@@ -70,18 +70,8 @@ int Qmi_SetBackInfo(const BackInfo &info)
     return 0;
 }
 
-void Qmi_SetSkyOfHour(const QString &path, const QColor &colour)
-{
-    DrawState &draw = state().draw;
-    if (std::exchange(draw.skyPath, path) != path)
-        draw.skyOfHour = {path.isEmpty() ? nullptr : pictureIn(path), colour};
-}
-
 Backdrop engine::shownBackdrop()
 {
     const DocumentData &document = *scene().document;
-    const Backdrop own{document.background.kind == BackInfo::Picture ? document.backPicture : nullptr,
-                       document.backColors[3]};
-    const Backdrop &hour = state().draw.skyOfHour;
-    return hour.picture && own.picture && own.picture->land() ? hour : own;
+    return {document.background.kind == BackInfo::Picture ? document.backPicture : nullptr, document.backColors[3]};
 }

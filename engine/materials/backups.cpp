@@ -36,9 +36,12 @@ int restore(LooksBackup &kept, bool back)
         };
         editShapes(model, wanted, [&, &shapes = shapes](ShapeData &shape) {
             takeLooks(shape, *shapes[shape.id]);
-            if (const Ref<ColorData> &gone = backup.scene->colors.ref(shape.color);
-                !scene().colors.get(shape.color) && gone)
-                history.set(&SceneData::colors, shape.color, gone);
+            visitLinks(shape, [&](Link kind, int index) {
+                if (kind != Link::Color || scene().colors.get(index))
+                    return;
+                if (const Ref<ColorData> &gone = backup.scene->colors.ref(index))
+                    history.set(&SceneData::colors, index, gone);
+            });
         });
     }
     if (found && back)

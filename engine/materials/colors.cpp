@@ -2,10 +2,26 @@
 
 #include "engine/materials.h"
 
+#include "engine/data/links.h"
 #include "engine/scene/tree.h"
 #include "engine/shapes/shapeedit.h"
 
 using namespace engine;
+
+static bool wears(const ShapeData &shape, int color)
+{
+    bool found = false;
+    visitLinks(shape, [&](Link kind, int index) { found = found || (kind == Link::Color && index == color); });
+    return found;
+}
+
+static void dye(ShapeData &shape, int color)
+{
+    shape.color = color;
+    for (auto &[face, look] : shape.faceLooks)
+        look.color = -1;
+    std::erase_if(shape.faceLooks, [](const auto &face) { return face.second.texture < 0; });
+}
 
 int Qmi_CreateColor() { return create(&SceneData::colors); }
 
@@ -15,8 +31,11 @@ int Qmi_DelColor(int color)
         return -1;
     for (int model = scene().models.next(0); model >= 0; model = scene().models.next(model + 1))
         editShapes(
-            model, [&](const ShapeData &shape) { return shape.color == color; },
-            [](ShapeData &shape) { shape.color = 0; });
+            model, [&](const ShapeData &shape) { return wears(shape, color); },
+            [&](ShapeData &shape) {
+                visitLinks(shape,
+                           [&](Link kind, int &index) { index = kind == Link::Color && index == color ? 0 : index; });
+            });
     if (scene().document->currentColor == color)
         Qmi_SetCurrentColor(0);
     erase(&SceneData::colors, color);
@@ -64,7 +83,7 @@ int Qmi_GetColorUsedNumEx(int color, int)
     int uses = 0;
     for (int model = now.models.next(0); model >= 0; model = now.models.next(model + 1))
         for (const Ref<ShapeData> &shape : now.models.get(model)->shapes)
-            uses += shape->color == color;
+            uses += wears(*shape, color);
     return uses;
 }
 
@@ -85,8 +104,7 @@ int Qmi_GetShapeColor(int model, int shape)
 
 int Qmi_SetShapeColor(int model, int shape, int color)
 {
-    return scene().colors.get(color) && editShape(model, shape, [&](ShapeData &value) { value.color = color; }) ? 0
-                                                                                                                : -1;
+    return scene().colors.get(color) && editShape(model, shape, [&](ShapeData &value) { dye(value, color); }) ? 0 : -1;
 }
 
 int Qmi_SetPartsColor(int part, int color)
@@ -95,7 +113,7 @@ int Qmi_SetPartsColor(int part, int color)
         return -1;
     for (const int model : modelsWithin(scene(), part))
         editShapes(
-            model, [&](const ShapeData &shape) { return shape.color != color; },
-            [&](ShapeData &shape) { shape.color = color; });
+            model, [&](const ShapeData &shape) { return shape.color != color || !shape.faceLooks.empty(); },
+            [&](ShapeData &shape) { dye(shape, color); });
     return 0;
 }

@@ -21,7 +21,10 @@ int grainTurn(const ShapeData &shape, const TextureData &texture);
 /// Coordinates of the shape's own that no longer fit its surface give way to computed ones.
 void refitCoordinates(ShapeData &shape);
 
-/// Colour, textures and their coordinates.
+/// The face shows its colour, if it has one, or what the shape wears.
+void removeTexture(ShapeData &shape, int face);
+
+/// Colours, textures and their coordinates.
 void takeLooks(ShapeData &shape, const ShapeData &from);
 
 /// The index of an equal colour or texture of the scene, else of a new one.

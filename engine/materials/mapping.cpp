@@ -70,6 +70,15 @@ void calculate(TextureUse &use, int texture, int model, const ShapeData &shape)
         changeCoordinates(use, [&](TextureCoordinates &coordinates) { coordinates.stretch = stretch; });
 }
 
+void putOnFace(int model, const ShapeData &shape, TextureUse &use, int texture)
+{
+    if (!use.coordinates && holdsCoordinates(shape))
+        use.coordinates = shape.texture.coordinates;
+    if (!use.coordinates)
+        calculate(use, texture, model, shape);
+    putOn(use, texture);
+}
+
 bool areFactors(double across, double up) { return across > 0 && up > 0 && std::isfinite(across + up); }
 
 /// Its lines run across, as in pictures of wood and boards: it changes far more from top to bottom.
@@ -118,15 +127,24 @@ void engine::refitCoordinates(ShapeData &shape)
             use.coordinates = coordinatesFor(use.texture);
     };
     refit(shape.texture);
-    for (auto &[face, use] : shape.faceTextures)
+    for (auto &[face, use] : shape.faceLooks)
         refit(use);
+}
+
+void engine::removeTexture(ShapeData &shape, int face)
+{
+    const int color = shape.faceLooks[face].color;
+    if (color >= 0)
+        shape.faceLooks[face] = {{}, color};
+    else
+        shape.faceLooks.erase(face);
 }
 
 void engine::takeLooks(ShapeData &shape, const ShapeData &from)
 {
     shape.color = from.color;
     shape.texture = from.texture;
-    shape.faceTextures = from.faceTextures;
+    shape.faceLooks = from.faceLooks;
     refitCoordinates(shape);
 }
 
@@ -156,28 +174,58 @@ int Qmi_GetPrimitiveTexture(int model, int shape, int face)
     const ShapeData *value = shapeOf(model, shape);
     if (!value)
         return -1;
-    const auto found = value->faceTextures.find(face);
-    return found != value->faceTextures.end() && exists(found->second.texture) ? found->second.texture : -1;
+    const auto found = value->faceLooks.find(face);
+    return found != value->faceLooks.end() && exists(found->second.texture) ? found->second.texture : -1;
 }
 
 int Qmi_SetPrimitiveTexture(int model, int shape, int face, int texture)
 {
     if (!withFace(model, shape, face) || !exists(texture))
         return -1;
-    return result(editShape(model, shape, [&](ShapeData &value) {
-        TextureUse &use = value.faceTextures[face];
-        if (!use.coordinates && holdsCoordinates(value))
-            use.coordinates = value.texture.coordinates;
-        putOn(use, texture);
-    }));
+    return result(
+        editShape(model, shape, [&](ShapeData &value) { putOnFace(model, value, value.faceLooks[face], texture); }));
 }
 
 int Qmi_RemovePrimitiveTexture(int model, int shape, int face)
 {
     const ShapeData *old = shapeOf(model, shape);
-    if (old && old->faceTextures.contains(face))
-        editShape(model, shape, [&](ShapeData &value) { value.faceTextures.erase(face); });
+    if (old && old->faceLooks.contains(face))
+        editShape(model, shape, [&](ShapeData &value) { removeTexture(value, face); });
     return result(old);
+}
+
+SurfaceLook Qmi_GetFaceLook(int model, int shape, int face)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    SurfaceLook look = value ? value->lookOn(face, exists) : SurfaceLook();
+    look.color = scene().colors.get(look.color) ? look.color : 0;
+    return look;
+}
+
+int Qmi_SetFaceLook(int model, int shape, int face, const SurfaceLook &look)
+{
+    if (!withFace(model, shape, face) || !scene().colors.get(look.color))
+        return -1;
+    return result(editShape(model, shape, [&](ShapeData &value) {
+        FaceLook &own = value.faceLooks[face];
+        own.color = look.color;
+        exists(look.texture) ? putOnFace(model, value, own, look.texture) : void(static_cast<TextureUse &>(own) = {});
+    }));
+}
+
+double Qmi_GetFaceOpacity(int model, int shape, int face)
+{
+    const auto [color, texture] = Qmi_GetFaceLook(model, shape, face);
+    return texture >= 0 ? scene().textures.get(texture)->surface.opacity : scene().colors.get(color)->record.opacity;
+}
+
+int Qmi_RemoveFaceLooks(int model, int shape)
+{
+    const ShapeData *old = shapeOf(model, shape);
+    const int count = old ? int(old->faceLooks.size()) : 0;
+    if (count > 0)
+        editShape(model, shape, [](ShapeData &value) { value.faceLooks.clear(); });
+    return count;
 }
 
 int Qmi_SetPartsTexture(int part, int texture)
@@ -242,7 +290,7 @@ int Qmi_CalcPrimitiveTexture(int model, int shape, int face)
     if (!withFace(model, shape, face))
         return -1;
     if (const int texture = Qmi_GetPrimitiveTexture(model, shape, face); texture >= 0)
-        editShape(model, shape, [&](ShapeData &value) { calculate(value.faceTextures[face], texture, model, value); });
+        editShape(model, shape, [&](ShapeData &value) { calculate(value.faceLooks[face], texture, model, value); });
     return 0;
 }
 
@@ -292,7 +340,7 @@ int Qmi_SetShapeHoldTCoord(int model, int shape)
             return;
         }
         ShapeData bare = value; // faces that lose their own texture later need the shape's coordinates
-        bare.faceTextures.clear();
+        bare.faceLooks.clear();
         auto held = std::make_shared<TextureCoordinates>();
         held->held = true;
         held->own = textureCoordinates(bare);
@@ -311,5 +359,5 @@ int Qmi_ResizePrimitiveTexture(int model, int shape, int face, double across, do
 {
     if (Qmi_GetPrimitiveTexture(model, shape, face) < 0 || !areFactors(across, up))
         return -1;
-    return result(editShape(model, shape, [&](ShapeData &value) { resize(value.faceTextures[face], across, up); }));
+    return result(editShape(model, shape, [&](ShapeData &value) { resize(value.faceLooks[face], across, up); }));
 }

@@ -61,7 +61,7 @@ public:
             if (material.color >= 0 || material.texture >= 0) {
                 shape.color = material.color >= 0 ? material.color : shape.color;
                 shape.texture = {material.texture, coordinatesOn(model, shape, material.texture)};
-                shape.faceTextures.clear();
+                shape.faceLooks.clear();
                 styled[shape.id].emplace(shape.color, material.texture);
             } else if (!styled.contains(shape.id) || !styled[shape.id].contains({shape.color, shape.texture.texture}) ||
                        !giveBackOriginal(model, shape)) {

@@ -130,7 +130,9 @@ int Qmi_DeleteTexture(int texture)
             [&](ShapeData &shape) {
                 if (shape.texture.texture == texture)
                     shape.texture.texture = -1;
-                std::erase_if(shape.faceTextures, [&](const auto &face) { return face.second.texture == texture; });
+                for (const auto &[face, look] : std::map(shape.faceLooks))
+                    if (look.texture == texture)
+                        removeTexture(shape, face);
             });
     for (int part = now.parts.next(0); part >= 0; part = now.parts.next(part + 1))
         if (now.parts.get(part)->environmentMap == texture)

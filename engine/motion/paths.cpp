@@ -47,9 +47,10 @@ View viewBetween(const LeadData &path, size_t key, double seconds)
     angles.bank = std::lerp(from.bank, to.bank, share);
     angles.distance = std::lerp(from.distance, to.distance, share);
     View view = toView(angles);
-    view.eye = path.type == Straight
-                   ? glm::mix(at(key).eye, at(key + 1).eye, share)
-                   : Qmi_Complete(at(key ? key - 1 : 0).eye, at(key).eye, at(key + 1).eye, at(key + 2).eye, share);
+    const Vec3 &eye = at(key).eye, &next = at(key + 1).eye;
+    const bool isStraight = path.type == Straight || eye == next; // a curve would leave the place where one stands
+    view.eye = isStraight ? glm::mix(eye, next, share)
+                          : Qmi_Complete(at(key ? key - 1 : 0).eye, eye, next, at(key + 2).eye, share);
     return view;
 }
 } // namespace

@@ -69,8 +69,6 @@ void DrawState::beginScene()
     rays = wholeRays = nullptr;
     std::ranges::fill(leftOut, LeftOut{});
     walkedThrough = {};
-    skyOfHour = {};
-    skyPath.clear();
     planHeight.reset();
     planFloor.reset();
     planShowsRooms = false;

@@ -49,8 +49,6 @@ struct DrawState {
     std::optional<double> planFloor;           // as in Qmi_SetPlanFloor
     bool planShowsRooms = false;               // as in Qmi_SetPlanShowsRooms
     bool housesHide = false;                   // as in Qmi_SetHousesHide
-    Backdrop skyOfHour;                        // as in Qmi_SetSkyOfHour; no picture: the design's own shows
-    QString skyPath;                           // of its picture
     std::shared_ptr<const RayScene> rays;      // the scene as it was last drawn or picked
     std::shared_ptr<const RayScene> wholeRays; // the same with what isn't drawn; null: nothing
     std::set<QByteArray> damagedPictures;      // digests of those that the user was told of
@@ -60,7 +58,6 @@ struct DrawState {
     void release();
 };
 
-/// The design's own, or the sky of the hour.
 Backdrop shownBackdrop();
 
 } // namespace engine

@@ -37,15 +37,13 @@ std::optional<Land> landBelow(const Ref<Picture> &sky, const std::vector<LightDa
         return {};
     Land land{.height = float(height)};
     const glm::vec3 grass = lightOf(*colour);
-    for (const LightData &one : lights)
-        if (one.on && one.part < 0 && one.record.kind == LightKind::Parallel) {
-            const Lighting::Lamp far = lampOf(withDirection(one.record), {});
-            const glm::vec3 falls = far.light * std::max(-far.direction.z, 0.0f);
-            const bool isSun = land.sunlight == glm::vec3(0); // the first one, as in the rest of the picture
-            (isSun ? land.sunlight : land.light) += grass * falls;
+    for (size_t i = 0; i < lights.size(); ++i)
+        if (const LightData &one = lights[i]; one.on && one.part < 0 && one.record.kind == LightKind::Parallel) {
+            const FarLight far = farLightOf(withDirection(one.record), i == 0);
+            (far.isSun ? land.sunlight : land.light) += grass * (far.sentDown() - far.ambient);
             land.light += grass * far.ambient;
-            if (isSun)
-                land.toSun = -far.direction;
+            if (far.isSun)
+                land.toSun = far.toLight;
         }
     return land;
 }

@@ -17,7 +17,7 @@ struct Land {
     bool operator==(const Land &) const = default;
 };
 
-/// Lit by the lights that are on and shine everywhere. Nothing below other pictures.
+/// Lit by the lights that are on and shine everywhere; the first one is light 0. Nothing below other pictures.
 std::optional<Land> landBelow(const Ref<Picture> &sky, const std::vector<LightData> &lights, double height);
 
 /// Where the house keeps the sun from the land, as soft as it is far away. The same from every side, so it is reckoned

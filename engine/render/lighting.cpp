@@ -18,7 +18,7 @@ namespace
 constexpr float Exposure = 1.25f;
 
 // Eyes are used to the light of the day: from dusk on they see a lamp as it is, at noon just that it is on.
-constexpr float Dusk = 0.7f, Day = 0.95f, SeenByDay = 0.05f;
+constexpr float Dusk = 0.5f, Day = 0.75f, SeenByDay = 0.05f;
 
 constexpr float Cube = 1000;             // mm
 constexpr float Margin = 10, Most = 100; // cubes beyond the lamps, and along each side at most
@@ -90,6 +90,14 @@ void Lighting::Lamp::fadeIn(const glm::vec3 &daylight)
     range = rangeOf(*this);
 }
 
+FarLight farLightOf(const LightRecord &record, bool isSun)
+{
+    constexpr float Horizon = -0.001f;
+    const glm::vec3 toLight = -record.direction;
+    return {toLight, isSun && toLight.z < Horizon ? glm::vec3(0) : lightOfLamp(record.diffuse),
+            lightOfLamp(ambientPart(record)), isSun};
+}
+
 Lighting::Lamp lampOf(const LightRecord &record, const LightModes &modes)
 {
     Lighting::Lamp lamp;
@@ -132,8 +140,8 @@ Lighting::Lighting(const RayScene &rays, const SurfaceLooks &looks, const SceneD
         source.reached = reachedParts(rays, reach);
         source.everywhere = reach.everything;
         if (record.kind == LightKind::Parallel) {
-            source.far = {-record.direction, lightOfLamp(record.diffuse), lightOfLamp(ambientPart(record)), i == 0};
-            if (source.far.sun)
+            source.far = farLightOf(record, i == 0);
+            if (source.far.isSun && source.far.light != glm::vec3(0))
                 m_toSun = source.far.toLight;
         } else {
             source.lamp = int(m_lamps.size());
@@ -145,8 +153,8 @@ Lighting::Lighting(const RayScene &rays, const SurfaceLooks &looks, const SceneD
     }
     glm::vec3 daylight(0);
     for (const Source &source : sources)
-        if (source.lamp < 0)
-            daylight += source.far.sentDown();
+        if (source.lamp < 0 && source.far.isSun)
+            daylight = source.far.sentDown();
     tbb::parallel_for(size_t(0), m_lamps.size(), [&](size_t i) {
         const FastFloats fast;
         Lamp &lamp = m_lamps[i];
@@ -379,8 +387,8 @@ Illumination Lighting::at(int part, const glm::vec3 &point, const glm::vec3 &nor
         if (slope <= 0)
             continue;
         const float shine = highlightAt(glm::dot(mirrored, far.toLight), root) * std::min(1.0f, 8 * slope);
-        (far.sun ? sum.sun : sum.diffuse) += far.light * slope;
-        (far.sun ? sum.sunHighlight : sum.highlight) += far.light * shine;
+        (far.isSun ? sum.sun : sum.diffuse) += far.light * slope;
+        (far.isSun ? sum.sunHighlight : sum.highlight) += far.light * shine;
     }
     if (!group.plain.empty()) {
         const Illumination lamps = lampsAt(group.plain, point, normal, mirrored, root);

@@ -18,6 +18,15 @@ struct Illumination {
     quint32 lampsAsked = 0; // equal where these are sums over the same lamps, and so are shares of them
 };
 
+/// A parallel light.
+struct FarLight {
+    glm::vec3 toLight, light, ambient;
+    bool isSun;
+    glm::vec3 sentDown() const { return ambient + light * std::max(toLight.z, 0.0f); }
+};
+/// In amounts of light. The sun is light 0, whoever has set it: nothing of it shines through the ground.
+FarLight farLightOf(const LightRecord &record, bool isSun);
+
 struct LightModes {
     SpotFallOff spots;
     int library = 1;          // that the pane asked for; the rim of spot lights goes by it
@@ -41,7 +50,8 @@ public:
         bool isStopped() const { return castsShadows || room; }
         /// A light of the sky, though it has a place.
         bool isAfar() const { return weakening[1] + weakening[2] == 0 && glm::length(place) > 100'000; }
-        /// The more the sky and the sun send down, the less of a lamp is seen. By night that is all of it.
+        /// The more light 0 sends down, the less of a lamp is seen. By night that is all of it, whatever else the user
+        /// has set up to shine from afar.
         void fadeIn(const glm::vec3 &daylight);
     };
     struct LampLight {
@@ -71,7 +81,7 @@ public:
 
     /// What the sky and the sun send down to a part, at most 1: by it one sees what lies around the plot.
     glm::vec3 daylight(int part) const;
-    /// Nothing when light 0 is off or no parallel light.
+    /// Nothing when light 0 is off, below the horizon or no parallel light.
     const std::optional<glm::vec3> &toSun() const { return m_toSun; }
     const Lamp &lamp(int number) const { return m_lamps[number]; }
     bool hasStoppedLamps() const { return std::ranges::any_of(m_lamps, &Lamp::isStopped); }
@@ -90,11 +100,6 @@ private:
         Four x, y, z;            // unit vectors to them
         Four weakened, strength; // by the distance; by the rim of a spot light too, and 0 from behind
         Four slope;
-    };
-    struct FarLight {
-        glm::vec3 toLight, light, ambient;
-        bool sun;
-        glm::vec3 sentDown() const { return ambient + light * std::max(toLight.z, 0.0f); }
     };
     /// The lights that reach some parts.
     struct Group {

@@ -229,6 +229,13 @@ void addModels(RayScene &rays, const RayScene *former)
     });
 }
 
+std::shared_ptr<const RayModel> modelAsBuilt(const Ref<ModelData> &data, const RayPart &part, const RayScene *former)
+{
+    const RayPart *before = former ? former->find(part.part) : nullptr;
+    return before && before->shapes->data == data ? before->shapes
+                                                  : makeRayModel(data, before ? before->shapes.get() : nullptr);
+}
+
 std::shared_ptr<RTCGeometryTy> place(const RayPart &part)
 {
     const glm::mat4 matrix(part.toScene);
@@ -269,7 +276,9 @@ std::shared_ptr<const RayScene> makeRayScene(const SceneData &scene, const Scene
     addModels(*rays, former.get());
 
     for (RayPart &part : rays->parts) {
-        part.shapes = rays->models[part.model];
+        const auto built = pose.asBuilt.find(part.part);
+        part.shapes =
+            built == pose.asBuilt.end() ? rays->models[part.model] : modelAsBuilt(built->second, part, former.get());
         part.normalsToScene = glm::mat3(normalMatrix(part.toScene));
         rays->masks |= part.shapes->masks;
         const RayPart *before = former ? former->find(part.part) : nullptr;

@@ -5,6 +5,7 @@
 // A RayScene never changes. After an edit a new one is made that shares all that is unchanged with the former
 // one, so any thread may trace in it while the user goes on, and drawing and picking meet the same surfaces.
 
+#include "engine/asbuilt.h"
 #include "engine/data/drawmesh.h"
 #include "engine/motion/poses.h"
 #include "engine/render/embree.h"
@@ -112,6 +113,7 @@ struct ScenePose {
     std::map<int, int> drawTypes{};
     std::vector<int> lifted{}; // parts that count as hidden levels whatever their display switch says
     std::vector<int> kept{};   // parts that are shown although what is around them isn't
+    ModelsAsBuilt asBuilt{};
     bool operator==(const ScenePose &) const = default;
 };
 

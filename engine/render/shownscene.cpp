@@ -7,6 +7,12 @@
 
 using namespace engine;
 
+static std::function<ModelsAsBuilt()> ruleOfBuilding;
+
+void Qmi_SetRuleOfBuilding(std::function<ModelsAsBuilt()> rule) { ruleOfBuilding = std::move(rule); }
+
+ModelsAsBuilt engine::modelsAsBuilt() { return ruleOfBuilding ? ruleOfBuilding() : ModelsAsBuilt(); }
+
 static std::shared_ptr<const RayScene> raysOf(int level)
 {
     Engine::State &s = state();
@@ -16,6 +22,7 @@ static std::shared_ptr<const RayScene> raysOf(int level)
     pose.poses = currentPoses();
     if (s.view.drawTypesOn)
         pose.drawTypes = s.view.drawTypes;
+    pose.asBuilt = modelsAsBuilt();
     return s.draw.rays = makeRayScene(s.scene, pose, s.draw.rays);
 }
 
@@ -56,7 +63,7 @@ std::shared_ptr<const RayScene> engine::paneRays(int pane, int level, int hidden
 std::shared_ptr<const RayScene> engine::wholeRays(int level)
 {
     const auto shown = raysOf(level);
-    const ScenePose whole{.root = level, .poses = shown->pose.poses};
+    const ScenePose whole{.root = level, .poses = shown->pose.poses, .asBuilt = shown->pose.asBuilt};
     std::shared_ptr<const RayScene> &known = state().draw.wholeRays;
     known = shown->pose == whole ? nullptr : makeRayScene(scene(), whole, known ? known : shown);
     return known ? known : shown;

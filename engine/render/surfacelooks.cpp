@@ -72,7 +72,7 @@ SurfaceLooks::SurfaceLooks(const RayScene &rays, const SceneData &scene, const S
     for (const RayPart &part : rays.parts) {
         std::vector<Shape> &shapes = m_shapes[part.model];
         for (size_t i = shapes.size(); i < part.shapes->shapes.size(); ++i)
-            m_seeThrough |= shapes.emplace_back(lookOf(part.shapes->shapes[i])).seeThrough;
+            m_seeThrough |= shapes.emplace_back(shapeOf(part.shapes->shapes[i])).seeThrough;
     }
     findDarkLamps(scene);
 }
@@ -111,26 +111,35 @@ void SurfaceLooks::readTextures(const SceneData &scene)
     });
 }
 
-SurfaceLooks::Shape SurfaceLooks::lookOf(const RayShape &rayShape) const
+SurfaceLooks::Shape SurfaceLooks::shapeOf(const RayShape &rayShape) const
 {
     const ShapeData &data = *rayShape.data;
-    const auto seeThrough = [&](int texture) { return picture(texture) && m_textures[texture].material.opacity < 1; };
+    const auto isThere = [this](int texture) { return picture(texture) != nullptr; };
+    const auto isSeeThrough = [this](const Look &look) {
+        return look.colour->opacity < 1 || (look.texture >= 0 && m_textures[look.texture].material.opacity < 1);
+    };
     Shape shape;
-    shape.colour = &colour(data.color);
-    shape.texture = picture(data.texture.texture) ? data.texture.texture : -1;
-    shape.seeThrough = shape.colour->opacity < 1 || seeThrough(shape.texture);
-    for (const auto &[face, use] : data.faceTextures)
-        if (face >= 0 && face < int(rayShape.mesh->faces.size()) && picture(use.texture)) {
-            shape.faceTextures.resize(rayShape.mesh->faces.size(), shape.texture);
-            shape.faceTextures[face] = use.texture;
-            shape.seeThrough |= seeThrough(use.texture);
+    shape.whole = lookOf(data.lookOn(-1, isThere));
+    shape.seeThrough = isSeeThrough(shape.whole);
+    const int faces = int(rayShape.mesh->faces.size());
+    for (const auto &[face, own] : data.faceLooks)
+        if (face >= 0 && face < faces) {
+            shape.faces.resize(faces, shape.whole);
+            shape.faces[face] = lookOf(data.lookOn(face, isThere));
+            shape.seeThrough |= isSeeThrough(shape.faces[face]);
         }
-    Material mean = *shape.colour;
-    if (shape.texture >= 0)
-        cover(mean, shape.texture, {0.5f, 0.5f}, 1);
-    shape.glow = mean.emission * mean.opacity;
-    shape.bounce = glm::mix(glm::vec3(1), bounced(m_modes.white ? ModelWhite : mean.colour), mean.opacity) + shape.glow;
     return shape;
+}
+
+SurfaceLooks::Look SurfaceLooks::lookOf(const SurfaceLook &worn) const
+{
+    Look look{&colour(worn.color), worn.texture};
+    Material mean = *look.colour;
+    if (look.texture >= 0)
+        cover(mean, look.texture, {0.5f, 0.5f}, 1);
+    look.glow = mean.emission * mean.opacity;
+    look.bounce = glm::mix(glm::vec3(1), bounced(m_modes.white ? ModelWhite : mean.colour), mean.opacity) + look.glow;
+    return look;
 }
 
 const Material &SurfaceLooks::colour(int index) const
@@ -143,12 +152,11 @@ const TexturePicture *SurfaceLooks::picture(int texture) const
     return texture >= 0 && texture < int(m_textures.size()) ? m_textures[texture].picture.get() : nullptr;
 }
 
-int SurfaceLooks::textureAt(const RayHit &hit) const
+const SurfaceLooks::Look &SurfaceLooks::lookAt(const RayHit &hit) const
 {
     const Shape &shape = shapeAt(hit);
-    if (shape.faceTextures.empty())
-        return shape.texture;
-    return shape.faceTextures[(*m_rays.parts[hit.part].shapes->shapes[hit.shape].faces)[hit.triangle]];
+    return shape.faces.empty() ? shape.whole
+                               : shape.faces[(*m_rays.parts[hit.part].shapes->shapes[hit.shape].faces)[hit.triangle]];
 }
 
 /// Puts a texture over the colour beneath.
@@ -193,8 +201,9 @@ SurfaceLooks::Facet SurfaceLooks::facetAt(const RayHit &hit) const
         facet.corners[i] = &mesh.vertices[mesh.triangles[size_t(hit.triangle) * 3 + i]];
     const DrawMesh::Vertex &a = *facet.corners[0], &b = *facet.corners[1], &c = *facet.corners[2];
     facet.flat = normalOf(a) == normalOf(b) && normalOf(a) == normalOf(c);
-    facet.colour = part.drawType > 0 ? &colour(part.drawType) : shapeAt(hit).colour;
-    facet.texture = part.drawType > 0 ? -1 : textureAt(hit);
+    const Look &look = lookAt(hit);
+    facet.colour = part.drawType > 0 ? &colour(part.drawType) : look.colour;
+    facet.texture = part.drawType > 0 ? -1 : look.texture;
     const glm::vec2 toB = placeOf(b) - placeOf(a), toC = placeOf(c) - placeOf(a);
     facet.density = std::abs(toB.x * toC.y - toB.y * toC.x) / area;
     return facet;
@@ -224,8 +233,8 @@ bool SurfaceLooks::at(const RayHit &hit, const glm::vec3 &direction, float pixel
     }
 
     Material &material = surface.material;
-    material = *last.colour;
-    const bool isBare = isFromBehind && isBareWithin(*rayShape.data) && !shapeAt(hit).seeThrough;
+    const bool isBare = isFromBehind && isBareWithin(*rayShape.data) && !shapeAt(hit).seeThrough && part.drawType <= 0;
+    material = isBare ? *shapeAt(hit).whole.colour : *last.colour;
     surface.texture = isBare ? -1 : last.texture;
     if (surface.texture >= 0) {
         const float blur = std::sqrt(last.density / std::max(0.05f, std::abs(slope))) * pixel;
@@ -252,12 +261,12 @@ bool SurfaceLooks::at(const RayHit &hit, const glm::vec3 &direction, float pixel
 
 float SurfaceLooks::shade(const RayHit &hit) const
 {
-    const Shape &shape = shapeAt(hit);
-    if (!shape.seeThrough)
+    if (!shapeAt(hit).seeThrough)
         return 1;
-    Material material = *shape.colour;
-    if (const int texture = textureAt(hit); texture >= 0)
-        cover(material, texture, texturePlace(*m_rays.parts[hit.part].shapes->shapes[hit.shape].mesh, hit), 0);
+    const Look &look = lookAt(hit);
+    Material material = *look.colour;
+    if (look.texture >= 0)
+        cover(material, look.texture, texturePlace(*m_rays.parts[hit.part].shapes->shapes[hit.shape].mesh, hit), 0);
     return material.opacity;
 }
 
@@ -275,8 +284,8 @@ glm::vec3 SurfaceLooks::bounce(const RayHit &hit) const
 {
     if (m_rays.parts[hit.part].drawType == DrawnTranslucent)
         return glm::vec3(1);
-    const Shape &shape = shapeAt(hit);
-    return m_dark[hit.part] ? shape.bounce - shape.glow : shape.bounce;
+    const Look &look = lookAt(hit);
+    return m_dark[hit.part] ? look.bounce - look.glow : look.bounce;
 }
 
 } // namespace engine

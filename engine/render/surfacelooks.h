@@ -70,20 +70,24 @@ private:
         Material material;
         bool once = false; // stuck on, not repeated
     };
-    struct Shape {
+    struct Look {
         const Material *colour = nullptr;
         int texture = -1;
-        std::vector<int> faceTextures; // empty: no face has one of its own
-        bool seeThrough = false;
         glm::vec3 bounce{0, 0, 0}, glow{0, 0, 0}; // the second is part of the first
+    };
+    struct Shape {
+        Look whole;
+        std::vector<Look> faces; // empty: none looks otherwise
+        bool seeThrough = false;
     };
     void readTextures(const SceneData &scene);
     void findDarkLamps(const SceneData &scene);
-    Shape lookOf(const RayShape &shape) const;
+    Shape shapeOf(const RayShape &shape) const;
+    Look lookOf(const SurfaceLook &look) const;
     const Material &colour(int index) const;
     const Shape &shapeAt(const RayHit &hit) const { return m_shapes[m_rays.parts[hit.part].model][hit.shape]; }
     Facet facetAt(const RayHit &hit) const;
-    int textureAt(const RayHit &hit) const;
+    const Look &lookAt(const RayHit &hit) const;
     void cover(Material &material, int texture, glm::vec2 place, float blur) const;
 
     const RayScene &m_rays;

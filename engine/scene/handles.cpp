@@ -78,6 +78,7 @@ double pixelSize(const Projection &projection, int width, const Vec3 &point)
 
 std::vector<SelectionHandle> selectionHandles(const SelectionFrame &frame, int pane)
 {
+    constexpr double FromSide = 24, FromSquare = 40; // pixels to an arrow
     const SelectionState &selection = state().selection;
     std::vector<SelectionHandle> handles;
     if (!selection.handlesShown)
@@ -88,17 +89,45 @@ std::vector<SelectionHandle> selectionHandles(const SelectionFrame &frame, int p
     // The handles of a small or thin object stand away from its middle, so that its body can still be grabbed.
     const double least = 3 * SelectionHandle::reach * pixelSize(projection, width, middle);
     Vec3 outward[3], half[3];
+    double thickness[3];
     for (int axis = 0; axis < 3; ++axis) {
         half[axis] = Vec3(frame.matrix[axis]) * ((frame.box.max[axis] - frame.box.min[axis]) * 0.5);
         outward[axis] = glm::dot(half[axis], frame.axes[axis]) < 0 ? -frame.axes[axis] : frame.axes[axis]; // mirrored
-        if (glm::length(half[axis]) < least)
+        thickness[axis] = glm::length(half[axis]);
+        if (thickness[axis] < least)
             half[axis] = outward[axis] * least;
     }
     const auto add = [&](int kind, int number, const Vec3 &point, const Vec3 &direction, double outwards) {
         const double pixel = pixelSize(projection, width, point);
         handles.push_back({{kind, number}, point + direction * (outwards * pixel), direction, pixel});
     };
-    const Vec3 sight = projection.ray({0, 0}).direction;
+    const Vec3 sight = projection.ray({0, 0}).direction, eye = projection.ray({0, 0}).origin;
+    const auto covers = [&](const Vec3 &point) { // the body is seen there, or beside it
+        Box3 body = frame.box;
+        for (int axis = 0; axis < 3; ++axis) {
+            const double unit = glm::length(Vec3(frame.matrix[axis]));
+            const double play = unit > 0 ? SelectionHandle::reach * pixelSize(projection, width, point) / unit : 0;
+            body.min[axis] -= play;
+            body.max[axis] += play;
+        }
+        const Vec3 from = projection.parallel ? point - sight * 1e7 : eye;
+        return boxSide(body, frame.matrix, {from, point - from}) >= 0;
+    };
+    const auto isFlat = [&](int axis) {
+        return 4 * thickness[axis] < std::min(thickness[(axis + 1) % 3], thickness[(axis + 2) % 3]);
+    };
+    // A rug, a picture or a table is taken where one sees it: an arrow that would lie on it, and lift it or pull it off
+    // its wall, stands at a corner of its side.
+    const auto besideBody = [&](int axis, const Vec3 &face, const Vec3 &outwards, double distance) {
+        const double pixel = pixelSize(projection, width, face);
+        const bool lifts = std::abs(outwards.z) > 0.7;
+        if (!(lifts || isFlat(axis)) || !covers(face + outwards * (distance * pixel)))
+            return face;
+        const Vec3 toCorner = half[(axis + 1) % 3] - half[(axis + 2) % 3]; // the others turn it
+        const Vec3 seen = outwards - sight * glm::dot(outwards, sight);
+        const Vec3 beyond = toCorner + glm::normalize(toCorner) * (2 * SelectionHandle::reach * pixel);
+        return glm::dot(beyond, seen) < 0 ? face - beyond : face + beyond;
+    };
     for (int axis = 0; axis < 3; ++axis)
         for (const int side : {1, -1}) {
             // In a parallel picture nothing can be dragged along the line of sight, nor turned about an axis across it.
@@ -107,10 +136,12 @@ std::vector<SelectionHandle> selectionHandles(const SelectionFrame &frame, int p
             const int number = side * (axis + 1);
             const Vec3 face = middle + half[axis] * double(side), outwards = outward[axis] * double(side);
             const bool resize = slides && selection.handles[2] >> axis & 1;
+            const double way = resize ? FromSquare : FromSide;
+            const Vec3 beside = besideBody(axis, face, outwards, way);
             if (resize)
-                add(HandleResize, number, face, outwards, 0);
+                add(HandleResize, number, isFlat(axis) ? beside : face, outwards, 0);
             if (slides && selection.handles[0] >> axis & 1)
-                add(HandleMove, number, face, outwards, resize ? 40 : 24);
+                add(HandleMove, number, beside, outwards, way);
             if (turns && selection.handles[1] >> axis & 1) // in the middle of an edge that runs along the axis
                 add(HandleTurn, number, middle + (half[(axis + 1) % 3] + half[(axis + 2) % 3]) * double(side),
                     frame.axes[axis], 0);

@@ -43,7 +43,7 @@ static void reverse(SurfaceMesh &mesh)
 SurfaceMesh engine::placedSurface(const ShapeData &shape, const glm::dmat4 &matrix, int face)
 {
     const SurfaceMesh &whole = *shape.body->surface().mesh;
-    const bool textured = shape.texture.texture >= 0 || !shape.faceTextures.empty() || holdsCoordinates(shape);
+    const bool textured = shape.texture.texture >= 0 || !shape.faceLooks.empty() || holdsCoordinates(shape);
     const std::vector<Vec2> coordinates = textured ? textureCoordinates(shape) : std::vector<Vec2>();
     SurfaceMesh mesh;
     std::vector<int> places(whole.vertices.size(), -1);
@@ -145,7 +145,7 @@ int Qmi_ReversPolygonFace(int model, int shape)
             use.coordinates = std::move(coordinates);
         };
         follow(value.texture);
-        for (auto &[face, use] : value.faceTextures)
+        for (auto &[face, use] : value.faceLooks)
             follow(use);
         value.body = withMesh(value, std::move(mesh));
     });

@@ -189,8 +189,8 @@ int Qmi_CutPatch(int model, int shape, bool top, std::span<const Vec3> outline)
         auto mesh = std::make_shared<SurfaceMesh>(patches.mesh());
         slab.body = std::make_shared<ShapeBody>(ShapeKind::Polyhedron, PolyhedronParameter{{}, std::move(mesh)});
         keepPictures(slab, *value);
-        if (const auto looks = slab.faceTextures.find(patches.source); looks != slab.faceTextures.end())
-            slab.faceTextures[face] = looks->second;
+        if (const auto looks = slab.faceLooks.find(patches.source); looks != slab.faceLooks.end())
+            slab.faceLooks[face] = looks->second;
     });
     return face;
 }

@@ -1,4 +1,4 @@
-#include "engine/slabs.h"
+#include "engine/asbuilt.h"
 
 #include "engine/geometry/areas.h"
 #include "engine/geometry/polygons.h"
@@ -37,6 +37,8 @@ glm::dvec2 nearestOn(const PlanLine &line, const glm::dvec2 &point, double least
     return line.from + way * std::clamp(glm::dot(point - line.from, way) / glm::dot(way, way), least, most);
 }
 
+constexpr double UnitsInMm = 1000;
+
 /// Points on Clipper's whole numbers, and back to exactly what they were.
 class Grid
 {
@@ -64,7 +66,6 @@ public:
     }
 
 private:
-    static constexpr double UnitsInMm = 1000;
     std::map<std::pair<ClipperLib::cInt, ClipperLib::cInt>, glm::dvec2> m_exact;
 };
 
@@ -133,6 +134,7 @@ public:
 
     /// False when no line moves, or nothing would be left.
     bool moveLines(const LineRule &where);
+    void hangUnder(std::span<const SlabPlan> floors, std::span<const PlanOutline> ways);
     void giveTo(ShapeData &shape) const;
 
 private:
@@ -319,6 +321,44 @@ bool Slab::moveLines(const LineRule &where)
     return true;
 }
 
+void Slab::hangUnder(std::span<const SlabPlan> floors, std::span<const PlanOutline> ways)
+{
+    constexpr double Clear = 1; // mm, or both would show in one plane
+    constexpr double Passage = 0.3e6 * UnitsInMm * UnitsInMm;
+    Paths contours;
+    double lowest = m_top;
+    for (const SlabPlan &floor : floors) {
+        lowest = std::min(lowest, floor.bottom);
+        std::vector<glm::dvec2> contour;
+        for (const PlanLine &edge : floor.edges) {
+            contour.push_back(edge.from);
+            if (edge.to == contour.front())
+                contours.push_back(m_grid.toPath(std::exchange(contour, {})));
+        }
+    }
+    const auto leadsThrough = [&](const Paths &opening) {
+        return std::ranges::any_of(ways, [&](const PlanOutline &way) {
+            Path outline = m_grid.toPath(way);
+            if (!ClipperLib::Orientation(outline))
+                ClipperLib::ReversePath(outline);
+            double area = 0;
+            for (const Path &path : without({outline}, without({outline}, opening)))
+                area += ClipperLib::Area(path);
+            return area > Passage;
+        });
+    };
+    for (const Paths &opening : areasOf(m_outline, within(contours)))
+        if (leadsThrough(opening)) {
+            m_outline = without(m_outline, opening);
+            for (std::vector<Covering> &coverings : m_coverings)
+                for (Covering &covering : coverings)
+                    covering.area = without(covering.area, opening);
+        }
+    const double way = lowest - Clear - m_top;
+    m_bottom += way;
+    m_top += way;
+}
+
 bool Slab::isPlain() const
 {
     return !isSheet() && m_outline.size() == 1 && m_coverings[Top].size() == 1 && m_coverings[Underside].size() == 1;
@@ -454,6 +494,16 @@ std::optional<SlabPlan> slabPlan(const ShapeData &shape, const glm::dmat4 &fromP
     return slab.isLevel() ? std::optional(slab.plan()) : std::nullopt;
 }
 
+std::shared_ptr<const ShapeData> ceilingUnder(const ShapeData &ceiling, const glm::dmat4 &fromPart,
+                                              std::span<const SlabPlan> floors, std::span<const PlanOutline> ways)
+{
+    Slab slab(ceiling, fromPart);
+    slab.hangUnder(floors, ways);
+    auto built = std::make_shared<ShapeData>(ceiling);
+    slab.giveTo(*built);
+    return built;
+}
+
 void moveSlabLines(int model, int shape, const ShapeData &before, const glm::dmat4 &fromPart, const LineRule &where)
 {
     Slab slab(before, fromPart);
@@ -465,7 +515,7 @@ void moveSlabLines(int model, int shape, const ShapeData &before, const glm::dma
         value.placement = before.placement;
         value.body = before.body;
         value.texture = before.texture;
-        value.faceTextures = before.faceTextures;
+        value.faceLooks = before.faceLooks;
         if (hasMoved)
             slab.giveTo(value);
     });

@@ -29,18 +29,12 @@ Placement stretchOf(const Placement &wall, double from, double share)
     return piece;
 }
 
-/// What shows on a face: its own texture, else that of the shape.
-const TextureUse &useOn(const ShapeData &piece, int face)
+SurfaceLook lookOn(const ShapeData &piece, int face)
 {
-    const auto own = piece.faceTextures.find(face);
-    return own != piece.faceTextures.end() ? own->second : piece.texture;
+    return piece.lookOn(face, [](int texture) { return texture >= 0; });
 }
 
-bool lookAlike(const ShapeData &a, const ShapeData &b, int face)
-{
-    const int texture = useOn(a, face).texture;
-    return texture == useOn(b, face).texture && (texture >= 0 || a.color == b.color);
-}
+bool lookAlike(const ShapeData &a, const ShapeData &b, int face) { return lookOn(a, face) == lookOn(b, face); }
 
 bool lookAlike(const ShapeData &a, const ShapeData &b)
 {
@@ -74,7 +68,7 @@ void carryPictures(ShapeData &piece, const Place &from, const Place &to, const B
         use.coordinates = std::move(how);
     };
     carry(piece.texture);
-    for (auto &[face, use] : piece.faceTextures)
+    for (auto &[face, use] : piece.faceLooks)
         carry(use);
 }
 
@@ -356,17 +350,15 @@ namespace
 /// On this face the piece looks like `now`.
 void dress(ShapeData &piece, int face, const ShapeData &now)
 {
+    const auto [color, texture] = lookOn(now, face);
+    const auto own = now.faceLooks.find(face);
+    const bool isOwn = own != now.faceLooks.end() && own->second.texture == texture;
     ShapeData dressed = piece;
-    if (const TextureUse &use = useOn(now, face); use.texture >= 0) {
-        dressed.faceTextures[face] = use;
-    } else {
-        dressed.color = now.color;
-        dressed.faceTextures.erase(face);
-        if (const TextureUse whole = std::exchange(dressed.texture, {}); whole.texture >= 0)
-            for (const int other : Faces)
-                if (other != face)
-                    dressed.faceTextures.try_emplace(other, whole);
-    }
+    dressed.faceLooks.erase(face);
+    if (texture >= 0)
+        dressed.faceLooks[face] = {isOwn ? own->second : now.texture};
+    if (lookOn(dressed, face) != SurfaceLook{color, texture} || color != piece.color)
+        dressed.faceLooks[face].color = color;
     takeLooks(piece, dressed);
 }
 

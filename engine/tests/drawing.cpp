@@ -246,6 +246,26 @@ TEST_F(Drawing, ALampHardlyChangesTheColoursOfTheDayAndKeepsThemByNight)
     const QColor night = colourAt(place);
     EXPECT_GT(night.red(), 230);
     EXPECT_NEAR(night.hslHue(), day.hslHue(), 4);
+    LivingRoom::setLight(Qmi_CreateLight(), {0.8, 0.8, 0.8}, 0, 60, 160);
+    EXPECT_GE(colourAt(place).red(), night.red()) << "what the user lets shine from behind is no daylight";
+}
+
+TEST_F(Drawing, NothingOfTheSunShinesThroughTheGround)
+{
+    const Vec3 place(500, 0, 500);
+    Qmi_SetPartsColor(cube(), LivingRoom::colour({0.8, 0.8, 0.8}));
+    const int own = Qmi_CreateLight();
+    for (const int light : {0, own}) {
+        const auto shineFrom = [&](double elevation, double azimuth) {
+            LivingRoom::setLight(light, {0.5, 0.5, 0.5}, 0.1, elevation, azimuth);
+            return colourAt(place).red();
+        };
+        Qmi_OffAllLights();
+        Qmi_SetLightSwitch(light, true);
+        const int behind = shineFrom(10, 180);
+        EXPECT_GT(shineFrom(10, 0), behind + 50);
+        EXPECT_EQ(shineFrom(-10, 0) > behind, light == own) << "other lights stay as the user sets them";
+    }
 }
 
 TEST_F(Drawing, ALampInTheGardenLightsNothingBehindAWindow)

@@ -42,6 +42,10 @@ struct Deep {
     {
         return a.texture == b.texture && equal(a.coordinates, b.coordinates);
     }
+    static bool equal(const FaceLook &a, const FaceLook &b)
+    {
+        return a.color == b.color && equal(static_cast<const TextureUse &>(a), static_cast<const TextureUse &>(b));
+    }
     static bool equal(const LeadKey &a, const LeadKey &b) { return a.camera == b.camera && a.duration == b.duration; }
     template <class T> static bool equal(const T &a, const T &b)
     {
@@ -161,9 +165,10 @@ SceneData fullScene()
     ShapeData &textured = shapes[1];
     textured.option = 0xFE000001;
     textured.texture = {0, ref(TextureCoordinates{true, true, {{0, 1}, {2, 3.3}}, {}, {}, {}, {2, 3}})};
-    textured.faceTextures[1] = {
-        0, ref(TextureCoordinates{
-               false, false, {}, wood.mapping, {1, 2}, PartTarget{glm::dmat4(2), {{0, 0, 0}, {1, 2, 3}}}, {1, 1}})};
+    textured.faceLooks[1] = {
+        {0, ref(TextureCoordinates{
+                false, false, {}, wood.mapping, {1, 2}, PartTarget{glm::dmat4(2), {{0, 0, 0}, {1, 2, 3}}}, {1, 1}})}};
+    textured.faceLooks[2].color = 1;
     textured.locks[1] = 4;
     textured.plugin = ref(PluginData{{3, u"３Ｄ文字"_s, u"text3d"_s}, "parameters"});
     textured.anchorUrl = u"http://example.jp"_s;

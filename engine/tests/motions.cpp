@@ -240,6 +240,18 @@ TEST_F(Motions, APathGivesTheViewsBetweenItsKeys)
     EXPECT_EQ(Qmi_GetLeadPointNum(lead), 3);
 }
 
+TEST_F(Motions, BetweenEqualKeysOfACurvedPathTheCameraStandsStill)
+{
+    const int lead = Qmi_CreateLead();
+    for (const double x : {0, 0, 5000, 9000, 9000})
+        Qmi_InsertViewWithTime(lead, viewAt({x, 0, 0}), 2);
+    for (const auto &[time, x] : {std::pair(1.4, 0.0), {7, 9000}, {6.5, 9000}}) {
+        View view;
+        Qmi_GetViewByTime(lead, time, view);
+        EXPECT_THAT(view.eye, isAt({x, 0, 0})) << time;
+    }
+}
+
 class Walking : public Motions
 {
 protected:

@@ -143,7 +143,6 @@ TEST_F(Scripts, APluginsResultBecomesOneShapeInItsColours)
     EXPECT_EQ(boxOf(part), (Box3{{-50, -50, 0}, {550, 50, 100}}));
     EXPECT_EQ(Qmi_GetPrimitiveListNum(model, shape), 2);
     EXPECT_EQ(scene().colors.get(Qmi_GetShapeColor(model, shape))->record.base, (Color3{1, 0, 0}));
-    EXPECT_EQ(scene().textures.get(Qmi_GetPrimitiveTexture(model, shape, 1))->picture->image().pixel(0, 0),
-              qRgb(0, 0, 255));
+    EXPECT_EQ(scene().colors.get(Qmi_GetFaceLook(model, shape, 1).color)->record.base, (Color3{0, 0, 1}));
 }
 } // namespace

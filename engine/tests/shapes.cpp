@@ -183,6 +183,64 @@ TEST_F(Shapes, ASweepsSectionStandsUprightWhicheverWayThePathRuns)
     EXPECT_THAT(boxOf(rail).max - boxOf(rail).min, isAt({1000, 300, 40}));
 }
 
+TEST_F(Shapes, AFlatHandrailStaysLevelAcrossWhereItsPathTurnsAndClimbs)
+{
+    const SweepPath paths[] = {
+        {{{0, 0, 900}}, {{2000, 0, 900}}, {{2000, 1000, 1400}}},
+        {{{0, 0, 0}}, {{2500, 0, 1800}}, {{2500, 2000, 3200}}, {{0, 2000, 5000}}},
+        {{{0, 0, 3000}}, {{-1500, 0, 1800}}, {{-1500, 200, 1800}}, {{0, 200, 600}}, {{1200, 900, 0}}},
+        {{{0, 0, 0}, true}, {{1500, 0, 700}, true}, {{2200, 900, 1400}, true}, {{1500, 2000, 2100}, true}},
+    };
+    for (const SweepPath &path : paths)
+        for (const bool turned : {false, true}) {
+            const int rail = Qmi_CreateShape(model, ShapeKind::Sweep);
+            Qmi_SetShapeOffset(model, rail, {{0, 0, 0}, {0, 0, turned ? 30.0 : 0}, {60, 40, 500}});
+            Qmi_SetSweepPoint(model, rail, path);
+            Qmi_SetCurrentParts(Qmi_GetModelParentPartsIndex(model, 0));
+            const auto topAt = [](const Vec3 &point) {
+                const auto hits = Qmi_Select(0, {{point.x, point.y, 9000}, {0, 0, -1}});
+                return hits.empty() ? 0 : hits[0].point.z;
+            };
+            for (size_t i = 1; i < path.size(); ++i)
+                for (const double share : {0.3, 0.5, 0.7}) {
+                    const auto at = [&](double share) {
+                        const Vec3 &from = path[i - 1].point, &to = path[i].point;
+                        return !path[i].smooth ? glm::mix(from, to, share)
+                                               : Qmi_Complete(i > 1 ? path[i - 2].point : from, from, to,
+                                                              i + 1 < path.size() ? path[i + 1].point : to, share);
+                    };
+                    const Vec3 way = at(share + 0.01) - at(share), point = at(share);
+                    const Vec3 across = glm::normalize(Vec3(way.y, -way.x, 0)) * 15.0;
+                    EXPECT_NEAR(topAt(point + across), topAt(point - across), path[i].smooth ? 2 : 0.01)
+                        << path.size() << " points, piece " << i << " at " << share;
+                    EXPECT_GT(topAt(point + across), point.z) << "its top is above";
+                }
+            Qmi_DeleteShape(model, rail);
+        }
+}
+
+TEST_F(Shapes, ABodyIsAsRoundAtASmoothPointAsBesideIt)
+{
+    for (const double leg : {1000.0, 4000.0}) {
+        const int pipe = Qmi_CreateShape(model, ShapeKind::Sweep);
+        Qmi_SetShapeOffset(model, pipe, {{0, 0, 0}, {0, 0, 0}, {50, 50, 500}});
+        Qmi_SetSweepPoint(model, pipe, {{{0, 0, 0}}, {{1000, 0, 0}, true}, {{1000, leg, 0}}});
+        PolygonMesh mesh;
+        Qmi_GetPrimitivePolygon(model, pipe, -1, mesh);
+        double sharpest = 0;
+        Vec3 last(0);
+        for (const PolygonFace &face : mesh.faces)
+            if (face.group == 0 && face.corners.size() == 4) {
+                const Vec3 way = glm::normalize(mesh.vertices[face.corners[3]] - mesh.vertices[face.corners[0]]);
+                if (last != Vec3(0))
+                    sharpest = std::max(sharpest, glm::degrees(std::acos(std::min(1.0, glm::dot(last, way)))));
+                last = way;
+            }
+        EXPECT_GT(sharpest, 1);
+        EXPECT_LT(sharpest, 10);
+    }
+}
+
 TEST_F(Shapes, ASweepsSizeChangesTheSectionAndOnlyAnUprightPathFollowsTheHeight)
 {
     const int moulding = Qmi_CreateShape(model, ShapeKind::Sweep), post = Qmi_CreateShape(model, ShapeKind::Sweep);

@@ -48,12 +48,17 @@ QString versionPath(const QString &origin)
     }
 }
 
+/// Keeps the five newest. Which those are tells the list of versions, for a clock may have been set back; the times
+/// count only for those that the list has lost.
 void noteVersion(const QString &path)
 {
     constexpr int Kept = 5;
     RX_MAIN::SaveRecentFile(RecentKind::AutoSaved, path);
-    const QDir folder(autoSaveFolder());
-    for (const QFileInfo &old : folder.entryInfoList({u"自動保存_*.q3d"_s}, QDir::Files, QDir::Time).mid(Kept))
+    const QStringList newest = recentFiles(RecentKind::AutoSaved);
+    QFileInfoList versions = QDir(autoSaveFolder()).entryInfoList({u"自動保存_*.q3d"_s}, QDir::Files, QDir::Time);
+    std::ranges::stable_partition(versions,
+                                  [&](const QFileInfo &version) { return newest.contains(version.filePath()); });
+    for (const QFileInfo &old : versions.mid(Kept))
         if (QFile::remove(old.filePath()))
             forgetRecentFile(RecentKind::AutoSaved, old.filePath());
 }

@@ -19,6 +19,7 @@
 #include <QLineEdit>
 #include <QScreen>
 #include <QSignalBlocker>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -89,6 +90,11 @@ ManualPanel::ManualPanel(MainWindow &window)
     });
     addPaneTool(window, PaneTool::Camera, std::make_unique<ManualKeys>(*m_text, [this] { shut(); }));
     connect(&events(), &ProgramEvents::ending, this, &ManualPanel::keepPlace);
+    auto *rest = new QTimer(this); // the program may end without a word
+    rest->setSingleShot(true);
+    rest->setInterval(1000);
+    rest->callOnTimeout(this, &ManualPanel::keepPlace);
+    connect(m_text, &ManualText::scrolled, rest, qOverload<>(&QTimer::start));
 
     const QString last = dataFolder() + u"/help/"_s + storedText(key, "HelpPage");
     if (storedNumber(key, "HelpShown") == 1 && QFileInfo(last).isFile())
@@ -159,6 +165,7 @@ void ManualPanel::shut()
 {
     keepPlace();
     hide();
+    keepPlace(); // that it is closed
     qApp->removeEventFilter(this);
     m_window.panes().focusPane();
 }

@@ -113,6 +113,13 @@ void ManualText::resizeEvent(QResizeEvent *event)
     scrollTo(m_topBlock);
 }
 
+/// The first one leads Qt to the place of the text cursor.
+void ManualText::showEvent(QShowEvent *event)
+{
+    QTextBrowser::showEvent(event);
+    scrollTo(m_topBlock);
+}
+
 void ManualText::changeEvent(QEvent *event)
 {
     QTextBrowser::changeEvent(event);

@@ -125,7 +125,7 @@ void keepCopy()
         }
     }
     if (!state.rest.hasExpired() || g_LinkBusy || QGuiApplication::mouseButtons() != Qt::NoButton ||
-        (state.seen && state.seen->isSame(*Qmi_Snapshot())))
+        (state.seen && state.seen->isSame(*Qmi_Snapshot()) && !hasUnfinishedWork()))
         return;
     startCopy();
     state.seen = Qmi_Snapshot();

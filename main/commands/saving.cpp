@@ -13,6 +13,7 @@
 #include "main/uistate/uictl.h"
 #include "platform/library.h"
 #include "platform/log.h"
+#include "platform/newfile.h"
 
 #include <QAction>
 #include <QApplication>
@@ -148,13 +149,16 @@ bool Mai_WriteRxFile(SaveKind kind)
     QString path = g_DocumentPath;
     Outcome outcome = kind == SaveOverwrite && !path.isEmpty() ? overwrite(save) : Outcome::NeedsName;
     for (SaveChoice choice = proposal(kind); outcome == Outcome::NeedsName;) {
+        const bool isRefused = isSample(choice.path()) || isAutoSaved(choice.path());
+        choice.folder = folderToSaveIn({isRefused ? QString() : choice.folder, designFolder()});
         if (!DomivaSaveDialog(choice, save.pictures.picture,
                               kind == SaveLevel ? u"現在の階層を保存"_s : u"名前を付けて保存"_s))
             return false;
-        RegSetLatestFilePath(kind == SaveLevel ? "PartsDir" : "DataDir", choice.folder);
         path = choice.path();
         save.comment = choice.comment;
         outcome = saveTo(path, save);
+        if (outcome == Outcome::Saved)
+            RegSetLatestFilePath(kind == SaveLevel ? "PartsDir" : "DataDir", choice.folder);
     }
     if (outcome == Outcome::Saved && kind != SaveLevel) {
         adoptFile(path, save.comment);

@@ -11,8 +11,10 @@ using namespace engine;
 namespace
 {
 std::shared_ptr<const SceneData> saved;
-std::vector<const UnfinishedWork *> unfinished; // the last one holds the open step
+std::vector<const UnfinishedWork *> unfinished; // the last one that has begun holds the open step
 bool atRest = false;
+
+bool hasBegun(const UnfinishedWork *work) { return work->hasBegun(); }
 
 /// What was undone may come back as an equal copy.
 template <class T> bool sameTable(const Table<T> &a, const Table<T> &b)
@@ -85,12 +87,20 @@ void markDocumentSaved()
     g_SceneModified = false;
 }
 
-bool isDocumentModified() { return g_SceneModified || (saved && !sameDesign(*saved, *Qmi_Snapshot())); }
+bool isDocumentModified()
+{
+    std::optional<DesignAtRest> withWork; // of which the panes may show nothing yet
+    if (!atRest && hasUnfinishedWork())
+        withWork.emplace();
+    return g_SceneModified || (saved && !sameDesign(*saved, *Qmi_Snapshot()));
+}
 
 DesignAtRest::DesignAtRest()
 {
-    if (!std::exchange(atRest, true))
-        m_aside.emplace(unfinished.empty() ? nullptr : unfinished.back()->m_putAtRest);
+    if (std::exchange(atRest, true))
+        return;
+    const auto work = std::find_if(unfinished.rbegin(), unfinished.rend(), &hasBegun);
+    m_aside.emplace(work == unfinished.rend() ? nullptr : (*work)->m_putAtRest);
 }
 
 DesignAtRest::~DesignAtRest()
@@ -99,12 +109,15 @@ DesignAtRest::~DesignAtRest()
         atRest = false;
 }
 
-UnfinishedWork::UnfinishedWork(std::function<void()> putAtRest) : m_putAtRest(std::move(putAtRest))
+UnfinishedWork::UnfinishedWork(std::function<bool()> hasBegun, std::function<void()> putAtRest)
+    : m_hasBegun(std::move(hasBegun)), m_putAtRest(std::move(putAtRest))
 {
     unfinished.push_back(this);
 }
 
 UnfinishedWork::~UnfinishedWork() { std::erase(unfinished, this); }
+
+bool hasUnfinishedWork() { return std::ranges::any_of(unfinished, &hasBegun); }
 
 NoChange::NoChange() : m_wasModified(isDocumentModified()), m_before(Qmi_Snapshot()) { g_UndoInfo.EnterNoRecording(); }
 

@@ -30,20 +30,25 @@ private:
     std::optional<RecordAside> m_aside; // nothing within another one
 };
 
-/// While it lives, the changes of the open step are work already, which belongs into files: long editing, or a copy
-/// made for a converter. `putAtRest` takes out what only shows; the scene is given back as it was.
+/// While it lives and `hasBegun`, the changes of the open step are work already, which belongs into files: long
+/// editing, or a copy made for a converter. `putAtRest` takes out what only shows, and puts in what doesn't show yet;
+/// the scene is given back as it was.
 class UnfinishedWork
 {
 public:
-    explicit UnfinishedWork(std::function<void()> putAtRest = [] {});
+    explicit UnfinishedWork(
+        std::function<bool()> hasBegun = [] { return true; }, std::function<void()> putAtRest = [] {});
     ~UnfinishedWork();
     UnfinishedWork(const UnfinishedWork &) = delete;
     UnfinishedWork &operator=(const UnfinishedWork &) = delete;
+    bool hasBegun() const { return m_hasBegun(); }
 
 private:
     friend class DesignAtRest;
+    const std::function<bool()> m_hasBegun;
     const std::function<void()> m_putAtRest;
 };
+bool hasUnfinishedWork();
 
 /// What happens to the scene while it lives is bookkeeping: no step of undo, and no reason to ask the user to save.
 class NoChange

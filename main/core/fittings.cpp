@@ -32,15 +32,15 @@ Box3 WallFrame::boxOf(const Corners &corners) const
 
 bool WallFrame::holds(const Corners &corners, double reach) const
 {
-    const double place = transformed(m_fromView, (corners[0] + corners[7]) / 2.0).x - m_wall.box.min.x;
-    return place >= 0 && place <= 1 && isInLine(corners, reach);
+    const Vec3 middle = transformed(m_fromView, (corners[0] + corners[7]) / 2.0) - m_wall.box.min;
+    return middle.x >= 0 && middle.x <= 1 && middle.z > 0 && middle.z < 1 && isInLine(corners, reach);
 }
 
 bool WallFrame::isInLine(const Corners &corners, double reach) const
 {
-    const Vec3 middle = transformed(m_fromView, (corners[0] + corners[7]) / 2.0) - m_wall.box.min;
+    const double middle = transformed(m_fromView, (corners[0] + corners[7]) / 2.0).y - m_wall.box.min.y;
     const double beside = std::max(0.5, reach / m_size.y);
-    return middle.y >= -beside && middle.y <= 1 + beside && middle.z > 0 && middle.z < 1;
+    return middle >= -beside && middle <= 1 + beside;
 }
 
 int WallFrame::openingOf(const Corners &corners) const
@@ -266,14 +266,8 @@ std::vector<int> wallsToFit(const SceneObject &fitting, const std::vector<WallFr
     return wallsThrough(fitting, walls, numbersOf(walls), reach, [](const WallFrame &) { return true; });
 }
 
-namespace
-{
-struct Stretch {
-    double from = HUGE_VAL, to = -HUGE_VAL;
-};
-
 /// How much of the wall's line another one covers that stands across it, within this depth.
-Stretch coveredBy(const WallFrame &other, const WallFrame &wall, double front, double back)
+static Stretch coveredBy(const WallFrame &other, const WallFrame &wall, double front, double back)
 {
     const auto cornerOf = [&](int number) {
         Corners corner;
@@ -293,11 +287,11 @@ Stretch coveredBy(const WallFrame &other, const WallFrame &wall, double front, d
     }
     return covered;
 }
-} // namespace
 
-double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls)
+std::vector<Stretch> roomAlong(const SceneObject &fitting, const std::vector<int> &through,
+                               const std::vector<WallFrame> &walls, const Stretch &stood, std::vector<Stretch> taken)
 {
-    constexpr double Touching = 10, Skirting = 200, Joint = 1, Farthest = 4000; // mm
+    constexpr double Touching = 10, Skirting = 200, Joint = 1; // mm
     const WallFrame &own = walls[through[0]];
     const Box3 box = own.boxOf(fitting.corners());
     double front = box.min.y, back = box.max.y;
@@ -306,7 +300,7 @@ double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &throu
         front = std::min(front, its.min.y - Touching / own.size().y);
         back = std::max(back, its.max.y + Touching / own.size().y);
     }
-    std::vector<Stretch> line, taken; // walls that go on in this one's line, and what is no place for the fitting
+    std::vector<Stretch> line; // walls that go on in this one's
     for (const WallFrame &other : walls) {
         const Box3 its = own.boxOf(other.corners());
         if (its.min.y > back || its.max.y < front || its.min.z > box.max.z || its.max.z < box.min.z ||
@@ -326,12 +320,32 @@ double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &throu
     }
     taken.push_back({end, HUGE_VAL});
     std::ranges::sort(taken, {}, &Stretch::from);
-    double least = Farthest / own.size().x, from = taken[0].to;
+    std::vector<Stretch> room;
+    Stretch here = stood;
+    double from = taken[0].to;
     for (const auto &[to, next] : taken | std::views::drop(1)) {
+        if (from < stood.to && to > stood.from)
+            here = {std::min(here.from, from), std::max(here.to, to)};
+        else if (from < to)
+            room.push_back({from, to});
+        from = std::max(from, next);
+    }
+    if (here.from < here.to)
+        room.push_back(here);
+    return room;
+}
+
+double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls,
+                       const Stretch &stood)
+{
+    constexpr double Farthest = 4000; // mm
+    const WallFrame &own = walls[through[0]];
+    const Box3 box = own.boxOf(fitting.corners());
+    double least = Farthest / own.size().x;
+    for (const auto &[from, to] : roomAlong(fitting, through, walls, stood)) {
         const double low = from - box.min.x, high = to - box.max.x, way = std::max(low, std::min(high, 0.0));
         if (low <= high + 1e-9 && std::abs(way) < std::abs(least))
             least = way;
-        from = std::max(from, next);
     }
     return least < Farthest / own.size().x ? least : 0;
 }

@@ -23,7 +23,7 @@ public:
     Box3 boxOf(const Corners &corners) const;
     /// A thin door need not hit a thin wall exactly: half a thickness beside it is near enough, or this reach in mm.
     bool holds(const Corners &corners, double reach = 0) const;
-    /// The same, but it may be past the ends of the wall.
+    /// The same, but it may be past the ends of the wall, or above or below it.
     bool isInLine(const Corners &corners, double reach) const;
     /// The one that was cut for what passes through there; -1 none.
     int openingOf(const Corners &corners) const;
@@ -61,11 +61,20 @@ std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<Wall
 /// The same for one that is still to be turned to its wall, up to so many mm beside it.
 std::vector<int> wallsToFit(const SceneObject &fitting, const std::vector<WallFrame> &walls, double reach);
 
-/// How far a fitting has to go along the first of the walls through which it passes, in fractions of its length, until
-/// it stands between the others that meet them on whatever side, and not past the end. What is too wide for a room
-/// comes to the next one in the line of the wall that has place for it.
-double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &through,
-                       const std::vector<WallFrame> &walls);
+/// Of a wall's length, in fractions; empty when it says nothing.
+struct Stretch {
+    double from = HUGE_VAL, to = -HUGE_VAL;
+};
+/// Where a fitting may stand in the first of the walls through which it passes: between the others that meet them on
+/// whatever side, not past the end, and where nothing else is `taken`. The stretch where it `stood` in this wall is
+/// free for it, whatever is there, and comes last.
+std::vector<Stretch> roomAlong(const SceneObject &fitting, const std::vector<int> &through,
+                               const std::vector<WallFrame> &walls, const Stretch &stood,
+                               std::vector<Stretch> taken = {});
+/// How far it has to go along the wall until it stands there. What is too wide for a room comes to the next one in the
+/// line of the wall that has place for it.
+double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls,
+                       const Stretch &stood);
 
 /// A door or window, wherever it stands, or another part that fills an opening.
 struct Fitting {

@@ -47,6 +47,14 @@ std::vector<FloorPiece> findSlabs()
     return slabs;
 }
 
+double areaOf(const std::vector<FloorPiece> &floor)
+{
+    double area = 0;
+    for (const FloorPiece &slab : floor)
+        area += (slab.box.max.x - slab.box.min.x) * (slab.box.max.y - slab.box.min.y);
+    return area;
+}
+
 bool touch(const Box3 &a, const Box3 &b)
 {
     const glm::dvec2 shared =
@@ -58,14 +66,13 @@ bool touch(const Box3 &a, const Box3 &b)
 bool isFloor(const std::vector<FloorPiece> &slabs)
 {
     Box3 around = slabs[0].box;
-    double widest = 0, area = 0;
+    double widest = 0;
     for (const auto &[part, shape, box] : slabs) {
         around = {glm::min(around.min, box.min), glm::max(around.max, box.max)};
         widest = std::max(widest, widthOf(box));
-        area += (box.max.x - box.min.x) * (box.max.y - box.min.y);
     }
     return widest >= FloorWidth ||
-           (widest >= ClosetWidth && widthOf(around) >= FloorWidth && area >= FloorWidth * FloorWidth);
+           (widest >= ClosetWidth && widthOf(around) >= FloorWidth && areaOf(slabs) >= FloorWidth * FloorWidth);
 }
 
 struct Floors {
@@ -101,11 +108,23 @@ Floors findFloors()
 }
 } // namespace
 
-const std::vector<FloorPiece> &floorAround(int part, int shape)
+static const Floors &floors()
 {
     static PerDesign<Floors> known;
+    return known.get(findFloors);
+}
+
+const std::vector<FloorPiece> &floorAround(int part, int shape)
+{
     static const std::vector<FloorPiece> none;
-    const Floors &floors = known.get(findFloors);
-    const auto found = floors.with.find({part, shape});
-    return found != floors.with.end() ? floors.all[found->second] : none;
+    const Floors &all = floors();
+    const auto found = all.with.find({part, shape});
+    return found != all.with.end() ? all.all[found->second] : none;
+}
+
+const std::vector<FloorPiece> &widestFloor()
+{
+    static const std::vector<FloorPiece> none;
+    const auto &all = floors().all;
+    return all.empty() ? none : *std::ranges::max_element(all, {}, areaOf);
 }

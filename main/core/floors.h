@@ -14,3 +14,5 @@ struct FloorPiece {
 /// All that the shape of this part lies against, and itself; nothing for what isn't of the building, and for what is
 /// altogether no wider than furniture.
 const std::vector<FloorPiece> &floorAround(int part, int shape);
+/// Of all that lie there the one with the largest area; empty without any.
+const std::vector<FloorPiece> &widestFloor();

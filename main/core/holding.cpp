@@ -1,7 +1,9 @@
 #include "main/core/holding.h"
 
+#include "HostUtil/walldisplay.h"
 #include "engine/angles.h"
 #include "engine/scene.h"
+#include "engine/shapes.h"
 #include "main/core/fittings.h"
 #include "main/core/hungthings.h"
 #include "main/core/outofwalls.h"
@@ -116,6 +118,40 @@ std::vector<PickHit> floorUnder(const SceneObject &built)
 
 std::array<Vec3, 5> footPoints(const Box3 &box) { return pointsOf(box, box.min.z); }
 
+std::vector<Vec3> feetOf(const SceneObject &thing)
+{
+    constexpr double Foot = 20;
+    if (standsOnRoot(thing)) // its leaves may lie on the floor around it
+        return {thing.toView(thing.placement().position)};
+    const double highest = standingBox(thing).min.z + Foot;
+    std::array<std::optional<Vec3>, 4> feet;
+    forEachPart(thing.part, [&](int part, const glm::dmat4 &) {
+        const int model = Qmi_GetPartsModelIndex(part);
+        for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape) {
+            PolygonMesh mesh;
+            Qmi_GetPrimitivePolygon(model, shape, -1, mesh);
+            Qmi_TransferPoints(mesh.vertices, part, asLevel(EditSelection.CurrentParts));
+            for (const Vec3 &point : mesh.vertices)
+                for (int i = 0; i < 4 && point.z < highest; ++i)
+                    if (!feet[i] || glm::dot(point - *feet[i], Vec3(i & 1 ? 1 : -1, i & 2 ? 1 : -1, 0)) > 0)
+                        feet[i] = point;
+        }
+    });
+    return feet[0] ? std::vector<Vec3>{*feet[0], *feet[1], *feet[2], *feet[3]} : std::vector<Vec3>();
+}
+
+Box3 footprintOf(const SceneObject &thing)
+{
+    Box3 box = standingBox(thing);
+    const std::vector<Vec3> feet = feetOf(thing);
+    for (int axis = 0; axis < 2 && !feet.empty(); ++axis) {
+        const auto [least, most] = std::ranges::minmax(feet, {}, [axis](const Vec3 &foot) { return foot[axis]; });
+        box.min[axis] = least[axis];
+        box.max[axis] = most[axis];
+    }
+    return box;
+}
+
 Hold holdOf(const SceneObject &thing)
 {
     if (thing.isShape() || !isThing(thing))
@@ -185,7 +221,7 @@ Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
     const Box3 box = standingBox(thing);
     const bool stands = hold.kind == Hold::Standing;
     const Vec3 foot = stands && !hold.by.empty() ? hold.by[0].point : pointsOf(box, box.min.z)[0];
-    if (stands && hold.by.empty() && foot.z < std::min(g_BasePlane.z, 0.0) - Touch)
+    if (stands && hold.by.empty() && foot.z < std::min({g_BasePlane.z, 0.0, gardenHeight()}) - Touch)
         return {}; // a pond keeps its depth
     const Space here = spaceBelow(foot + Up * StepHeight, without);
     const bool followsTab =

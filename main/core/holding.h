@@ -25,6 +25,10 @@ std::vector<PickHit> wallsAround(const Vec3 &place, std::span<const SceneObject>
 Box3 standingBox(const SceneObject &thing);
 /// Where something with this box touches the floor: the middle, and four points around it.
 std::array<Vec3, 5> footPoints(const Box3 &box);
+/// The outermost points with which it touches the floor: of a tree those of its trunk, of a table those of its legs.
+std::vector<Vec3> feetOf(const SceneObject &thing);
+/// Its standing box, only as wide as these are apart: a terrace may end below the crown of a tree.
+Box3 footprintOf(const SceneObject &thing);
 
 /// How a thing rests where it is, so that it can do the same at another place.
 struct Rest {

@@ -1,7 +1,6 @@
 #include "main/core/house.h"
 
 #include "engine/angles.h"
-#include "engine/materials.h"
 #include "engine/panelook.h"
 #include "engine/pickoptions.h"
 #include "engine/placement.h"
@@ -12,6 +11,7 @@
 #include "main/core/floors.h"
 #include "main/core/hungthings.h"
 #include "main/core/partqueries.h"
+#include "main/core/perdesign.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
@@ -131,42 +131,29 @@ double heightInStorey(const Vec3 &point)
     return heightOf(point, storey ? storey->part : chosen);
 }
 
+/// Of the ground around the house. Where a plot was drawn that lies lower, as in all samples, it goes on at the height
+/// of that: the widest floor, if it isn't in a cellar.
+double plotHeight()
+{
+    constexpr double Inset = 300;
+    static PerDesign<double> known;
+    return known.get([] {
+        const std::vector<FloorPiece> &floor = widestFloor();
+        const double top = floor.empty() ? 0 : floor[0].box.max.z;
+        const auto isOpen = [top](const FloorPiece &piece) {
+            return !isBetweenWalls({piece.box.min.x + Inset, piece.box.min.y + Inset, top + HeadRoom}) &&
+                   !isBetweenWalls({piece.box.max.x - Inset, piece.box.max.y - Inset, top + HeadRoom});
+        };
+        return top < 0 && std::ranges::any_of(floor, isOpen) ? top : 0;
+    });
+}
+
 /// Where nothing was drawn, the placement base bears: in the rooms of an upper storey at its height, beside them down
 /// in the garden.
 double bareGroundAt(const Vec3 &place)
 {
     const double base = baseHeight(), garden = gardenHeight();
     return garden == base || isBetweenWalls({place.x, place.y, base + HeadRoom}) ? base : garden;
-}
-
-/// What the pane shows at the pixel, the nearest first.
-std::vector<PickHit> shownAt(int pane, QPointF pixel)
-{
-    const Ray ray = rayAt(pane, pixel);
-    std::vector<PickHit> hits;
-    if (pane != PanePerspective)
-        hits = Qmi_Select(EditSelection.CurrentParts, ray, pane);
-    return hits.empty() ? pickEverywhere(ray, pane) : hits;
-}
-
-bool isGlass(const PickHit &hit)
-{
-    int texture = Qmi_GetPrimitiveTexture(hit.model, hit.shape, hit.face);
-    if (texture < 0)
-        texture = Qmi_GetShapeTexture(hit.model, hit.shape);
-    if (TextureSurface surface; Qmi_GetTextureTransRefInfo(texture, surface) >= 0)
-        return surface.opacity < 0.5;
-    ColorRecord color;
-    QString name;
-    Qmi_GetColor(Qmi_GetShapeColor(hit.model, hit.shape), color, name);
-    return color.opacity < 0.5;
-}
-
-/// Else the nearest, if there is one at all.
-template <class Test> std::optional<PickHit> firstOf(const std::vector<PickHit> &hits, Test test)
-{
-    const auto found = std::ranges::find_if(hits, test);
-    return hits.empty() ? std::nullopt : std::optional(found != hits.end() ? *found : hits.front());
 }
 
 /// That holds the nearest of the hits which lie in one.
@@ -218,24 +205,28 @@ std::vector<Space> floorsAt(const Vec3 &place, std::span<const SceneObject> with
 }
 } // namespace
 
-std::vector<PickHit> wholeHouseAlong(const Ray &ray, std::span<const SceneObject> without)
+static std::vector<PickHit> lookingThrough(std::span<const SceneObject> objects, std::vector<PickHit> hits)
 {
-    std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, ray, {.wholeDesign = true});
     std::erase_if(hits, [&](const PickHit &hit) {
-        return std::ranges::any_of(without, [&](const SceneObject &object) { return isOf(object, hit); });
+        return std::ranges::any_of(objects, [&](const SceneObject &object) { return isOf(object, hit); });
     });
     return hits;
+}
+
+std::vector<PickHit> wholeHouseAlong(const Ray &ray, std::span<const SceneObject> without)
+{
+    return lookingThrough(without, Qmi_Select(EditSelection.CurrentParts, ray, {.wholeDesign = true}));
 }
 
 /// Finds out, too, which of the layers bear people.
 static std::vector<Space> spacesBetween(std::vector<Layer> &layers)
 {
-    constexpr double Ground = 0;
+    const double ground = plotHeight();
     std::vector<Space> spaces;
     Space space{.floor = -HUGE_VAL};
     for (Layer &layer : layers) {
-        if (std::isinf(space.floor) && layer.top > Ground)
-            space.floor = Ground;
+        if (std::isinf(space.floor) && layer.top > ground)
+            space.floor = ground;
         const Slab slab = slabOf(layer, space.floor);
         const bool isHigh = layer.bottom >= space.floor + HeadRoom;
         if (slab != Slab::None && std::isinf(space.ceiling) && std::isfinite(space.floor) &&
@@ -249,7 +240,7 @@ static std::vector<Space> spacesBetween(std::vector<Layer> &layers)
             space = {.floor = layer.top, .bearer = layer.hit.part};
     }
     if (std::isinf(space.floor))
-        space.floor = Ground;
+        space.floor = ground;
     if (std::isinf(space.ceiling))
         spaces.push_back(space);
     return spaces;
@@ -350,7 +341,9 @@ Space spaceBelow(const Vec3 &seen, std::span<const SceneObject> without)
 
 double gardenHeight()
 {
-    const double base = baseHeight(), storey = heightInStorey({});
+    const double base = baseHeight(), storey = heightInStorey({}), plot = plotHeight();
+    if (plot < 0 && base == storey) // else the user has raised the placement base
+        return plot;
     return storey < HeadRoom ? base : base - storey;
 }
 
@@ -450,19 +443,26 @@ bool isIndoors(const Vec3 &place)
            isBetweenWalls({place.x, place.y, space.floor + HeadRoom});
 }
 
-std::optional<PickHit> seenAt(int pane, QPointF pixel)
+std::vector<PickHit> shownAlong(int pane, const Ray &ray, std::span<const SceneObject> without)
 {
-    return firstOf(shownAt(pane, pixel), [pane](const PickHit &hit) { return !isGhost(pane, hit) && !isGlass(hit); });
+    std::vector<PickHit> hits;
+    if (pane != PanePerspective)
+        hits = lookingThrough(without, Qmi_Select(EditSelection.CurrentParts, ray, pane));
+    if (hits.empty())
+        hits = lookingThrough(without, pickEverywhere(ray, pane));
+    std::ranges::stable_partition(hits, [pane](const PickHit &hit) { return !isGhost(pane, hit); });
+    return hits;
 }
 
 std::optional<PickHit> touchedAt(int pane, QPointF pixel)
 {
-    return firstOf(shownAt(pane, pixel), [pane](const PickHit &hit) { return !isGhost(pane, hit); });
+    const std::vector<PickHit> hits = shownAlong(pane, rayAt(pane, pixel));
+    return hits.empty() ? std::nullopt : std::optional(hits.front());
 }
 
 std::optional<int> roomAt(int pane, QPointF pixel)
 {
-    std::vector<PickHit> hits = shownAt(pane, pixel);
+    std::vector<PickHit> hits = shownAlong(pane, rayAt(pane, pixel));
     const auto built = std::ranges::find_if(
         hits, [pane](const PickHit &hit) { return !isGhost(pane, hit) && isBuildingElement(hit.part); });
     if (pane == PanePerspective && built != hits.end())

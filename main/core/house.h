@@ -73,12 +73,14 @@ bool isBalcony(const Vec3 &floor);
 /// looked at from below.
 double lowestEyeAt(const Vec3 &place);
 
-/// What a ray meets, in hidden levels and other storeys too.
+/// What a ray meets, in hidden levels and other storeys too: for what bears and covers, never for where one points.
 std::vector<PickHit> wholeHouseAlong(const Ray &ray, std::span<const SceneObject> without = {});
-/// What the user sees at this pixel, of whatever storey, also through glass and through translucent roofs. Nothing
-/// behind it is ever meant. Line drawings show what is covered, too: there the chosen storey comes first.
-std::optional<PickHit> seenAt(int pane, QPointF pixel);
-/// What a hand would touch there: the same, but it does not reach through glass.
+/// What a pane shows along a line of sight, of whatever storey, the nearest first: that is what is meant there by a
+/// click, a drop, a drag or a material, and nothing behind it. Glass is a thing like others. Only the roofs and
+/// ceilings that the pane draws translucent come last, and whatever belongs to `without`, such as the thing in hand, is
+/// looked through. Line drawings show what is covered, too: there the chosen storey comes first.
+std::vector<PickHit> shownAlong(int pane, const Ray &ray, std::span<const SceneObject> without = {});
+/// What a hand would touch at this pixel: the first of these.
 std::optional<PickHit> touchedAt(int pane, QPointF pixel);
 /// The floor plan's room that is seen there, behind furniture too, or that a line drawing shows.
 std::optional<int> roomAt(int pane, QPointF pixel);

@@ -121,8 +121,10 @@ int pieceAround(const SceneObject &thing, const Hold &itsHold)
                     best = std::max(best, {-wayInTree(lowest.frame(), piece), depth.inPlan, piece});
         return std::get<2>(best);
     };
-    // A ceiling may be the floor of the next storey.
-    if (const int piece = deepestOf(partsOf(isBorne ? hold.by : floorBelow(place, lowest))); piece >= 0)
+    if (const int piece = deepestOf(partsOf(hold.by)); isBorne ? piece >= 0 : piece > 0)
+        return piece;
+    // A ceiling may be the floor of the next storey, or have been drawn over the rooms.
+    if (const int piece = isBorne ? -1 : deepestOf(partsOf(floorBelow(place, lowest))); piece >= 0)
         return piece;
     if (const int piece = deepestOf(partsOf(wallsAround(place, {&lowest, 1}))); piece >= 0 || hold.by.empty())
         return std::max(piece, 0);

@@ -9,6 +9,9 @@
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
 
+#include <algorithm>
+#include <ranges>
+
 static std::vector<SceneObject> several;
 
 void PRT_ALOC::Select(const std::vector<SceneObject> &objects)
@@ -57,6 +60,27 @@ std::vector<SceneObject> PRT_ALOC::Selected()
     return objects;
 }
 
+/// Along which axes a □ does what it shows. A path keeps its length, so only what lies across it can be pulled; and the
+/// height of a storey's walls is typed, because what is above goes along.
+static int sizedAxes(const SceneObject &object)
+{
+    if (!object.isShape())
+        return isStorey(object) && !wallsWithin(object.part).empty() ? 3 : 7;
+    ShapeParameters parameters;
+    Qmi_GetShapeParameters(object.model, object.shape, parameters);
+    const auto *sweep = std::get_if<SweepParameter>(&parameters);
+    if (!sweep || followsSize(sweep->path))
+        return 7;
+    constexpr double Straight = 1e-6; // of the size
+    int axes = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        const auto along = [axis](const PathPoint &point) { return point.point[axis]; };
+        const auto [least, most] = std::ranges::minmax(sweep->path | std::views::transform(along));
+        axes |= most - least < Straight ? 1 << axis : 0;
+    }
+    return axes;
+}
+
 void RX_MAIN::SetHandleControl()
 {
     const std::vector<SceneObject> selected = PRT_ALOC::Selected();
@@ -64,8 +88,8 @@ void RX_MAIN::SetHandleControl()
     if (selected.size() == 1 && !selected[0].isShape() && !g_DragSizeTilt) {
         turn = turn ? 4 : 0;
         size = 0;
-    } else if (selected.size() == 1 && isStorey(selected[0]) && !wallsWithin(selected[0].part).empty()) {
-        size &= 3; // the height of its walls is typed: what is above goes along
+    } else if (selected.size() == 1) {
+        size &= sizedAxes(selected[0]);
     }
     Qmi_SetHandleControlSW(move, turn, size);
     RedrawAllPanes();

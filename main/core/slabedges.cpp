@@ -72,6 +72,11 @@ bool isNear(const Box3 &slab, const WallBody &wall)
 }
 } // namespace
 
+/// Where the slab ends at the wall.
+struct SlabEdges::End {
+    glm::dvec2 middle, out; // in the middle of the wall's thickness, and away from the slab
+};
+
 /// Of a room that the wall parts from others. One that is lower than a person parts none.
 SlabEdges::Role SlabEdges::roleOf(const SlabPlan &slab, const WallBody &wall)
 {
@@ -90,6 +95,11 @@ SlabEdges::SlabEdges(const WallEnds &walls, const std::vector<SceneObject> &plac
     if (inHand.empty())
         return;
     listSlabs(0, placed, inHand);
+    for (Slab &slab : m_slabs)
+        for (const std::vector<WallBody> &around : {inHand, walls.staying()})
+            slab.coversRoom |= std::ranges::any_of(around, [&](const WallBody &wall) {
+                return roleOf(slab.plan, wall) == Role::Ceiling && endOf(slab.plan, wall);
+            });
     for (Slab &slab : m_slabs) {
         const auto add = [&](const WallBody &wall, bool isInHand) {
             if (const Role role = roleOf(slab.plan, wall); role != Role::None && isNearest(slab, wall, role))
@@ -140,10 +150,6 @@ void SlabEdges::listSlabs(int part, const std::vector<SceneObject> &placed, cons
             listSlabs(child, placed, walls);
 }
 
-/// Where the slab ends at the wall.
-struct SlabEdges::End {
-    glm::dvec2 middle, out; // in the middle of the wall's thickness, and away from the slab
-};
 std::optional<SlabEdges::End> SlabEdges::endOf(const SlabPlan &slab, const WallBody &wall)
 {
     std::optional<End> end;
@@ -163,9 +169,12 @@ std::optional<SlabEdges::End> SlabEdges::endOf(const SlabPlan &slab, const WallB
 
 constexpr double Ahead = 250; // of a wall, in the room
 
-/// Of several floors below a room, and of several ceilings, the nearest is that of the room.
+/// Of several floors below a room, and of several ceilings, the nearest is that of the room. A foundation bears the
+/// house whatever lies on it.
 bool SlabEdges::isNearest(const Slab &slab, const WallBody &wall, Role role) const
 {
+    if (role == Role::Floor && !slab.coversRoom)
+        return endOf(slab.plan, wall).has_value();
     const auto end = endOf(slab.plan, wall);
     const glm::dvec2 place = end ? end->middle - end->out * (wall.thickness / 2 + Ahead) : wall.middle;
     return std::ranges::none_of(m_slabs, [&](const Slab &other) {

@@ -3,8 +3,8 @@
 // and back, and so do the coverings of two rooms that meet under a partition. It makes no difference what has moved the
 // wall, nor whether the slab was drawn, came with a ready room or with a house.
 //
-// A slab that is the floor of one storey and the ceiling of another reaches the walls of both. Terraces and the ground
-// stay, and so does what is locked.
+// A slab that is the floor of one storey and the ceiling of another reaches the walls of both, and so does a foundation
+// below the floor. Terraces and the ground stay, and so does what is locked.
 
 #include "engine/slabs.h"
 #include "main/core/wallends.h"
@@ -38,6 +38,7 @@ private:
         glm::dmat4 toScene;
         SlabPlan plan;
         bool isFree; // else it stays, or the caller places it
+        bool coversRoom = false;
         std::vector<Neighbour> walls{};
     };
     static Role roleOf(const SlabPlan &slab, const WallBody &wall);

@@ -69,6 +69,12 @@ std::vector<int> layersMovingWith(int layer)
                                                      : std::vector{storey->walls, storey->part};
 }
 
+bool isReadyRoof(int layer)
+{
+    const auto storey = storeyWith(layer);
+    return storey && layer == storey->roof;
+}
+
 /// Over the plan, from the place to its rooms.
 static double wayTo(const Storey &storey, const Vec3 &place)
 {

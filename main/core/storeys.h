@@ -27,6 +27,8 @@ std::optional<Storey> storeyWith(int layer);
 /// The layers that go up and down with this one: a ready house keeps the rooms of a storey and its outer walls apart.
 /// None of them lies in another.
 std::vector<int> layersMovingWith(int layer);
+/// That of a ready house, which is one with its soffit, gables, ridge and gutters.
+bool isReadyRoof(int layer);
 /// A storey, or a house with some.
 bool holdsStoreys(int part);
 /// The part in which the layers of a house lie.

@@ -43,6 +43,6 @@ std::optional<PickHit> clickedPlace()
 
 void rememberSurface(int pane, QPointF position)
 {
-    const std::optional<PickHit> seen = seenAt(pane, position);
+    const std::optional<PickHit> seen = touchedAt(pane, position);
     clicked = seen ? std::optional(Clicked{*seen}) : std::nullopt;
 }

@@ -25,7 +25,7 @@ ToolWindow::ToolWindow(const Setup &setup) : FieldDialog(MainWindow::instance())
     all().append(this);
     connect(&events(), &ProgramEvents::closeToolWindows, this, [this](bool editorsOnly) {
         if (m_mode || !editorsOnly)
-            reject();
+            end(holdsWork()); // nobody has been asked
     });
 }
 
@@ -76,9 +76,12 @@ void ToolWindow::closed(bool)
 
 void ToolWindow::done(int result)
 {
-    const bool accepted = result == Accepted;
-    if (!all().contains(this) || (accepted && !mayAccept()))
-        return;
+    if (all().contains(this) && (result != Accepted || mayAccept()))
+        end(result == Accepted);
+}
+
+void ToolWindow::end(bool accepted)
+{
     all().removeOne(this);
     events().disconnect(this);
     for (NumberEdit *field : findChildren<NumberEdit *>())
@@ -88,7 +91,7 @@ void ToolWindow::done(int result)
     if (m_record && accepted)
         m_record->keep();
     m_record.reset();
-    QDialog::done(result);
+    QDialog::done(accepted ? Accepted : Rejected);
     RX_UICTL::ShowStatusMessage({});
     closed(accepted);
 }

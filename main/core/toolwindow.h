@@ -1,6 +1,7 @@
 #pragma once
 // The base of the windows that stand beside the main window while the panes go on working. It keeps to one instance,
-// owns the window's step of undo, enters its main mode, remembers its place and closes with the document.
+// owns the window's step of undo, enters its main mode, remembers its place and closes with the document. Work that it
+// holds (`holdsWork`) outlasts that and every end of the program.
 //
 //     class LightForm : public ToolWindow {
 //     public:
@@ -10,6 +11,7 @@
 //     ToolWindow::open<LightForm>(light);
 
 #include "controls/fielddialog.h"
+#include "main/core/changes.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/modes.h"
 
@@ -53,6 +55,9 @@ protected:
 
     /// Whether OK may close it; else the window has told the user what is wrong.
     virtual bool mayAccept();
+    /// While it holds work, every copy of the design has that: takes out of the scene what only shows, and puts in what
+    /// no preview has shown yet.
+    virtual void putAtRest() const {}
     /// The last changes within the step. Where the user has switched undo off, cancelling the step does nothing, so a
     /// window that knows its former values puts them back here.
     virtual void closing(bool /*accepted*/) {}
@@ -66,9 +71,11 @@ protected:
 private:
     static QList<ToolWindow *> &all();
     void comeForward();
+    void end(bool accepted);
 
     const std::optional<MainMode> m_mode;
     const MainMode m_formerMode = g_MainMode;
     std::optional<UndoRecord> m_record;
+    const UnfinishedWork m_work{[this] { return all().contains(this) && holdsWork(); }, [this] { putAtRest(); }};
     bool m_placed = false;
 };

@@ -194,12 +194,6 @@ int sameEnd(const WallBody &wall, int side, const WallBody &other)
     return areParallel(wall, other) && isNear ? its : 0;
 }
 
-int paperOf(int model, int piece, int face)
-{
-    const int own = Qmi_GetTexture(model, piece, face);
-    return own >= 0 ? own : Qmi_GetShapeTexture(model, piece);
-}
-
 void setBlock(const WholeWall &wall, int block, const QByteArray &data)
 {
     for (size_t i = 0; i < wall.pieces.size(); ++i) {
@@ -448,7 +442,7 @@ double WallEnds::wayWithLeaders(size_t number, int side) const
 }
 
 /// Where the partition stood at the joint of two walls, of the next one. Nothing while the place lies in this one.
-std::optional<int> WallEnds::paperBeyond(const Partition &partition, double place) const
+std::optional<SurfaceLook> WallEnds::paperBeyond(const Partition &partition, double place) const
 {
     const WallBody &wall = m_walls[partition.wall].start;
     const glm::dvec2 point = wall.middle + wall.along * place;
@@ -461,7 +455,7 @@ std::optional<int> WallEnds::paperBeyond(const Partition &partition, double plac
             continue;
         const int face =
             glm::dot(wall.across, other.across) > 0 ? partition.face : WallFront + WallBack - partition.face;
-        return paperOf(other.wall.model, pieceAt(other.wall, there.x / other.length + 0.5), face);
+        return Qmi_GetFaceLook(other.wall.model, pieceAt(other.wall, there.x / other.length + 0.5), face);
     }
     return {};
 }
@@ -477,17 +471,16 @@ void WallEnds::movePapers(const Partition &partition)
         return std::clamp(wall.inWall(start.middle + start.along * place).x / wall.length + 0.5, 0.0, 1.0);
     };
     const auto paperAt = [&](double place) {
-        return paperOf(wall.wall.model, pieceAt(wall.wall, share(place)), partition.face);
+        return Qmi_GetFaceLook(wall.wall.model, pieceAt(wall.wall, share(place)), partition.face);
     };
-    const std::optional<int> beyond = paperBeyond(partition, before + beside);
+    const std::optional<SurfaceLook> beyond = paperBeyond(partition, before + beside);
     if (std::abs(after - before) < 1 || beyond.value_or(paperAt(before + beside)) == paperAt(before - beside))
         return;
     std::vector<int> pieces = piecesWithin(wall.wall, share(std::min(before, after)), share(std::max(before, after)));
     const WholeWall cut = currentWall(wall.wall);
     if (beyond) {
         for (const int piece : pieces) {
-            Qmi_RemovePrimitiveTexture(cut.model, piece, partition.face);
-            Qmi_SetPrimitiveTexture(cut.model, piece, partition.face, *beyond);
+            Qmi_SetFaceLook(cut.model, piece, partition.face, *beyond);
             Qmi_CalcPrimitiveTexture(cut.model, piece, partition.face);
         }
     } else {
@@ -537,7 +530,7 @@ void WallEnds::settle()
         return;
     const auto isAdded = [&](const WallBody &wall) {
         return std::ranges::any_of(added, [&](const WallBody &its) {
-            return its.wall.part == wall.wall.part && its.wall.pieces == wall.wall.pieces;
+            return its.wall.part == wall.wall.part && currentWall(its.wall).pieces == wall.wall.pieces;
         });
     };
     if (m_walls.empty())
@@ -554,8 +547,7 @@ void WallEnds::settle()
     const std::vector<WallBody> walls = wallBodies();
     for (size_t i = 0; i < m_walls.size(); ++i) {
         Known &known = m_walls[i];
-        if (known.isChanging || known.now.wall.pieces.empty() ||
-            SceneObject::Shape(known.start.wall.model, known.start.wall.pieces.front()).isLocked())
+        if (known.isChanging || known.now.wall.pieces.empty() || isLocked(known.start.wall))
             continue;
         const auto way = [&](int side) {
             std::vector<WallBody> met; // what only passes by leaves the wall alone

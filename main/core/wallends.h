@@ -6,6 +6,7 @@
 // - the end of a wall in hand goes no deeper into others than it was, and not out of the house. What it gives up for
 //   that is kept in the design, and it has it again as soon as there is room.
 
+#include "engine/materials.h"
 #include "engine/session.h"
 #include "main/core/sceneobject.h"
 #include "main/core/wallplan.h"
@@ -75,7 +76,7 @@ private:
     double excessOf(size_t wall, int side) const;
     double wayWithLeaders(size_t wall, int side) const;
     std::vector<WallBody> newWalls() const;
-    std::optional<int> paperBeyond(const Partition &partition, double place) const;
+    std::optional<SurfaceLook> paperBeyond(const Partition &partition, double place) const;
     void movePapers(const Partition &partition);
 
     std::shared_ptr<const engine::SceneData> m_before;

@@ -30,7 +30,7 @@ std::optional<PickHit> pointedAt(const PaneSpot &spot)
     std::vector<PickHit> hits;
     if (spot.pane == PaneTop && !naviStepEffects().range)
         hits = RX_SELECT::HitsAt(spot.pane, spot.position);
-    return hits.empty() ? seenAt(spot.pane, spot.position) : hits.front();
+    return hits.empty() ? touchedAt(spot.pane, spot.position) : hits.front();
 }
 
 /// Who drops wallpaper or siding on a door or a window means the wall around it.
@@ -40,7 +40,7 @@ std::optional<PickHit> wallAround(const PickHit &fitting, const PaneSpot &spot)
     constexpr double Thickness = 400;        // of a wall, mm
     for (int distance = Step; distance <= Farthest; distance += Step)
         for (int angle = 0; angle < 360; angle += 45)
-            if (const auto hit = seenAt(spot.pane, spot.position + QLineF::fromPolar(distance, angle).p2());
+            if (const auto hit = touchedAt(spot.pane, spot.position + QLineF::fromPolar(distance, angle).p2());
                 hit && isWall(*hit) && !liesIn(hit->part, isFitting) &&
                 std::abs(glm::dot(hit->point - fitting.point, hit->normal)) < Thickness)
                 return hit;
@@ -122,17 +122,6 @@ DropTargets wallSides(const PickHit &hit, int level)
     return {wallSidesAt(hit, level == DropSettings::Face ? Reach::Face : Reach::Side)};
 }
 
-/// Of what is drawn, the side that is seen. None: it has no two sides.
-DropTargets sideOfDrawn(const PickHit &hit)
-{
-    constexpr double Beside = 300;
-    const bool inside = isIndoors(hit.point + hit.normal * Beside);
-    DropTargets found;
-    for (const int face : facesOfSide(hit, inside))
-        found.targets.push_back({hit.part, hit.shape, face});
-    return found;
-}
-
 /// What one drop covers in the present step of work, where names tell it. None: the thing lies outside its rule.
 DropTargets namedAlike(const PickHit &hit, const NaviStepEffects &step)
 {
@@ -149,17 +138,31 @@ DropTargets namedAlike(const PickHit &hit, const NaviStepEffects &step)
     return {};
 }
 
-DropInfo targetOf(const PickHit &hit, int level)
+/// What belongs to the room, the storey or the house itself, and no furniture.
+void addPiece(int part, std::vector<DropInfo> &shapes)
+{
+    for (int shape = 0, count = Qmi_GetShapeNum(Qmi_GetPartsModelIndex(part)); shape < count; ++shape)
+        shapes.push_back({part, shape});
+    for (int i = 0; i < Qmi_GetChildPartsNum(part); ++i)
+        if (const int child = Qmi_GetChildPartsIndex(part, i); isPiece(SceneObject::Part(child)))
+            addPiece(child, shapes);
+}
+
+std::vector<DropInfo> targetsOf(const PickHit &hit, int level)
 {
     const int root = EditSelection.CurrentParts;
     if (level >= DropSettings::Shape || hit.part == root || Qmi_GetPartsLayerDispSW(hit.part))
-        return {hit.part, hit.shape, level == DropSettings::Face ? hit.face : -1};
+        return {{hit.part, hit.shape, level == DropSettings::Face ? hit.face : -1}};
     int whole = hit.part, element = -1;
     while (Qmi_GetParentPartsIndex(whole) != root && Qmi_IsTopParts(whole) != 0)
         element = std::exchange(whole, Qmi_GetParentPartsIndex(whole));
-    return level == DropSettings::WholePart ? DropInfo{whole}
-           : element >= 0                   ? DropInfo{element}
-                                            : DropInfo{hit.part, hit.shape};
+    if (level != DropSettings::WholePart)
+        return {element >= 0 ? DropInfo{element} : DropInfo{hit.part, hit.shape}};
+    if (!hasInside(SceneObject::Part(whole)))
+        return {{whole}};
+    std::vector<DropInfo> shapes;
+    addPiece(whole, shapes);
+    return shapes;
 }
 } // namespace
 
@@ -172,9 +175,6 @@ std::optional<PickHit> SelectObjectAt(const PaneSpot &spot)
 {
     if (Mai_IsCurrentNavi({u"INMT_CEIL"_s}))
         return ceilingAt(spot);
-    if (Mai_IsCurrentNavi({u"EXMT_EXTR"_s})) // nobody clads a room that he sees through the glass
-        if (const auto glass = touchedAt(spot.pane, spot.position); glass && liesIn(glass->part, isFitting))
-            return wallAround(*glass, spot);
     const auto seen = pointedAt(spot);
     const NaviStepEffects step = naviStepEffects();
     if (!seen || !(step.range || step.preview))
@@ -201,19 +201,16 @@ DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture)
     if (step.preview)
         if (auto slabs = slabsOfRoomAt(*hit); !slabs.empty())
             return {std::move(slabs), QME_UNDO_ROOM_TEXTURE};
-    if (level == DropSettings::Shape || (texture && chosenByStep)) {
-        if (const auto ofRoom = roomOfSlabAt(*hit))
-            return {{*ofRoom}};
-        if (DropTargets side = sideOfDrawn(*hit); !holdsWalls(*hit) && !side.targets.empty())
-            return side;
-    }
+    if (level == DropSettings::Shape || (texture && chosenByStep))
+        if (auto surface = surfaceAt(*hit, texture); surface.front().face >= 0)
+            return {std::move(surface)};
     if (DropTargets alike = namedAlike(*hit, step); !alike.targets.empty())
         return alike;
     if (texture && step.preview && isBuildingElement(hit->part))
         level = DropSettings::Face;
     else if (step.preview || (texture && step.range)) // its part may hold a whole storey
         level = DropSettings::Shape;
-    return {{targetOf(*hit, level)}};
+    return {targetsOf(*hit, level)};
 }
 
 void addFittings(DropTargets &found, const PaneSpot &spot)
@@ -228,6 +225,20 @@ void addFittings(DropTargets &found, const PaneSpot &spot)
         for (int model = Qmi_GetPartsModelIndex(fitting), shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
             if (Qmi_GetShapeName(model, shape) == name)
                 found.targets.push_back({fitting, shape, found.targets.front().face});
+}
+
+std::vector<DropInfo> surfaceAt(const PickHit &hit, bool texture)
+{
+    constexpr double Before = 300;
+    if (isWallShape(hit.model, hit.shape))
+        return wallSidesAt(hit, Reach::Side);
+    if (const auto ofRoom = roomOfSlabAt(hit))
+        return {*ofRoom};
+    std::vector<DropInfo> surface;
+    if (!holdsWalls(hit) && (texture || isOfRoom(hit)))
+        for (const int face : facesOfSide(hit, isIndoors(hit.point + hit.normal * Before)))
+            surface.push_back({hit.part, hit.shape, face});
+    return surface.empty() ? std::vector{DropInfo{hit.part, hit.shape}} : surface;
 }
 
 DropTargets selectedTargets()

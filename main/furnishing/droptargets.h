@@ -31,6 +31,10 @@ std::optional<PickHit> SelectObjectAt(const PaneSpot &spot);
 /// `level` is a `DropSettings::Target`. The step of work may widen it to a room, a storey or a roof.
 DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture);
 
+/// The surface that was hit, as far as it is one for who papers or paints it: the first of these is there. All others
+/// lie beside it.
+std::vector<DropInfo> surfaceAt(const PickHit &hit, bool texture);
+
 DropTargets selectedTargets();
 
 /// Doors and windows bring pieces of wall along, which are papered with their room.

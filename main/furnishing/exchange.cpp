@@ -176,7 +176,7 @@ void Mai_ChangeParts(const QString &file)
     if (id != -1)
         Qmi_SetWorkPartsID(part.part, id, flags);
     record.keep();
-    showAsSelected(part.part);
+    showAsSelected(part.part, file);
 }
 
 } // namespace Furnishing

@@ -55,7 +55,7 @@ class Eyedropper : public PaneTool
     {
         if (!inMode(ModeEyedropper))
             return false;
-        if (const auto hit = seenAt(view.pane(), mouse.position))
+        if (const auto hit = touchedAt(view.pane(), mouse.position))
             showInPalette(*hit);
         return true;
     }

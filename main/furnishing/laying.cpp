@@ -16,8 +16,6 @@
 #include "main/uistate/tilemode.h"
 #include "main/views/twopoint.h"
 
-#include <QTemporaryDir>
-
 using namespace Qt::StringLiterals;
 
 namespace Furnishing
@@ -75,6 +73,11 @@ public:
     }
     ~Paperhanger() { Qmi_DeleteTexture(m_sample); }
     bool isReady() const { return m_sample >= 0; }
+    bool isGlass() const
+    {
+        TextureSurface surface;
+        return Qmi_GetTextureTransRefInfo(m_sample, surface) >= 0 && surface.opacity < 1;
+    }
 
     void dress(const DropInfo &target) const
     {
@@ -84,7 +87,7 @@ public:
             replaceOnFace(target);
         else
             forEachShape(target, [&](const DropInfo &shape) {
-                const bool bare = RemovePrimitiveTexture(Qmi_GetPartsModelIndex(shape.part), shape.shape) == 0;
+                const bool bare = Qmi_RemoveFaceLooks(Qmi_GetPartsModelIndex(shape.part), shape.shape) == 0;
                 replaceOnShape(shape, bare || target.shape < 0);
             });
     }
@@ -227,63 +230,118 @@ private:
 
 } // namespace
 
-int patchOf(const DropInfo &target)
+std::vector<MaterialTarget> surfacesOf(const DropInfo &target)
 {
-    std::vector<Vec3> outline;
-    for (const QPointF &corner : target.room)
-        outline.emplace_back(corner.x(), corner.y(), 0);
-    return Qmi_CutPatch(Qmi_GetPartsModelIndex(target.part), target.shape, target.face == 0, outline);
+    const int model = Qmi_GetPartsModelIndex(target.part);
+    if (!target.room.isEmpty()) {
+        std::vector<Vec3> outline;
+        for (const QPointF &corner : target.room)
+            outline.emplace_back(corner.x(), corner.y(), 0);
+        const int face = Qmi_CutPatch(model, target.shape, target.face == 0, outline);
+        return face < 0 ? std::vector<MaterialTarget>() : std::vector{MaterialTarget::Face(model, target.shape, face)};
+    }
+    const WholeWall wall = target.face < 0 ? WholeWall() : wholeWall(target.part, target.shape);
+    if (wall.pieces.empty())
+        return {target.material()};
+    std::vector<MaterialTarget> surfaces;
+    for (const int piece : piecesWithin(wall, target.from, target.to))
+        surfaces.push_back(MaterialTarget::Face(model, piece, target.face));
+    return surfaces;
 }
 
 namespace
 {
-/// A wall in several pieces is dressed as the one that it looks like, or only as far as the room goes.
-template <class F> void dressEach(std::span<const DropInfo> targets, F &&dress)
+/// This stretch of a wall through its whole thickness, with what stands back to back with it: the outer wall behind the
+/// lining of a room, or the wall of the next one.
+std::vector<DropInfo> throughWall(const DropInfo &target, const std::vector<WallFrame> &walls)
 {
+    constexpr double Skirting = 200, Least = 50; // mm
+    const auto own = std::ranges::find_if(walls, [&](const WallFrame &wall) {
+        return wall.wall().part == target.part && std::ranges::count(wall.wall().pieces, target.shape) > 0;
+    });
+    if (own == walls.end())
+        return {target};
+    const Corners corners = own->cornersOf({target.from, target.to, 0, 1});
+    const auto coveredOf = [&](const WallFrame &wall) {
+        const WallOpening covered = openingFor(wall.boxOf(corners));
+        return std::pair(std::max(covered.left, 0.0), std::min(covered.right, 1.0));
+    };
+    const auto isMeant = [&](const WallFrame &other) {
+        const WallOpening covered = openingFor(other.boxOf(corners));
+        const auto [from, to] = coveredOf(other);
+        return covered.head - covered.sill > 0.5 && other.size().z > Skirting && (to - from) * other.size().x > Least;
+    };
+    std::vector<DropInfo> through;
+    for (const int number : backToBack(int(own - walls.begin()), walls, isMeant))
+        for (const int face : {WallFront, WallBack, WallLeft, WallRight, WallTop, WallBottom, WallReveal}) {
+            const auto [from, to] = coveredOf(walls[number]);
+            const WholeWall &wall = walls[number].wall();
+            through.push_back({wall.part, wall.pieces.front(), face, from, to});
+        }
+    return through;
+}
+
+/// What one sees through on one side is seen through on both, so glass has no sides.
+std::vector<DropInfo> throughGlass(std::span<const DropInfo> targets, bool isGlass)
+{
+    std::vector<DropInfo> all;
+    std::optional<std::vector<WallFrame>> walls;
+    const auto add = [&all](const DropInfo &target) {
+        if (std::ranges::count(all, target) == 0)
+            all.push_back(target);
+    };
     for (const DropInfo &target : targets) {
+        const auto wasGlass = [](const MaterialTarget &surface) {
+            return Qmi_GetFaceOpacity(surface.model, surface.shape, surface.face) < 1;
+        };
+        if (target.face < 0 || !(isGlass || std::ranges::any_of(surfacesOf(target), wasGlass))) {
+            add(target);
+        } else if (isWallShape(Qmi_GetPartsModelIndex(target.part), target.shape)) {
+            if (!walls)
+                walls = framesOf(wallsWithin(0));
+            std::ranges::for_each(throughWall(target, *walls), add);
+        } else if (target.room.isEmpty()) {
+            add({target.part, target.shape});
+        } else {
+            for (const int side : {0, 1})
+                add({target.part, target.shape, side, 0, 1, target.room});
+        }
+    }
+    return all;
+}
+
+/// A wall in several pieces is dressed as the one that it looks like, or only as far as the room goes.
+template <class F> void dressEach(std::span<const DropInfo> targets, bool isGlass, F &&dress)
+{
+    for (const DropInfo &target : targets)
         if (target.face >= 0)
             separateSides(target.part, target.shape);
-        if (!target.room.isEmpty()) {
-            if (const int face = patchOf(target); face >= 0)
-                dress({target.part, target.shape, face});
-            continue;
-        }
+    for (DropInfo target : throughGlass(targets, isGlass)) {
         const WholeWall wall = wholeWall(target.part, target.shape);
+        const std::vector<MaterialTarget> surfaces = surfacesOf(target);
+        if (surfaces.empty())
+            continue;
+        if (target.face >= 0) {
+            target.shape = surfaces.front().shape;
+            target.face = surfaces.front().face;
+            target.room.clear();
+        }
+        dress(target);
         if (target.face < 0 || wall.pieces.empty()) {
-            dress(target);
             dressWholeWall(wall, target.shape);
             continue;
         }
-        const std::vector<int> pieces = piecesWithin(wall, target.from, target.to);
-        if (pieces.empty())
-            continue;
-        dress({target.part, pieces.front(), target.face, target.from, target.to});
+        std::vector<int> pieces;
+        std::ranges::transform(surfaces, std::back_inserter(pieces), &MaterialTarget::shape);
         dressFace(wholeWall(target.part, pieces.front()), pieces, target.face);
     }
-}
-
-/// Faces have no colour of their own, so on one of them a colour is a picture that shows nothing else.
-int plainTexture(int color)
-{
-    ColorRecord record;
-    QString name;
-    const QTemporaryDir folder;
-    if (Qmi_GetColor(color, record, name) < 0)
-        return -1;
-    QImage picture(8, 8, QImage::Format_RGB888);
-    picture.fill(QColor::fromRgbF(record.base.r, record.base.g, record.base.b));
-    const QString file = folder.filePath((name.isEmpty() ? u"色"_s : name.remove(u'/')) + u".bmp"_s);
-    const int texture = picture.save(file) ? Qmi_CreateTexture(file) : -1;
-    Qmi_SetTextureTransRefInfo(texture, {record.mirror > 0 ? 2 : 1, record.opacity, record.refraction, record.mirror});
-    Qmi_SetTextureSpecularEmission(texture, record.specular, record.emission, record.highlight);
-    return texture;
 }
 
 bool hang(std::span<const DropInfo> targets, const QString &file, Paperhanger::Manner manner)
 {
     const Paperhanger hanger(file, manner);
     if (hanger.isReady())
-        dressEach(targets, [&](const DropInfo &target) { hanger.dress(target); });
+        dressEach(targets, hanger.isGlass(), [&](const DropInfo &target) { hanger.dress(target); });
     return hanger.isReady();
 }
 } // namespace
@@ -301,18 +359,10 @@ bool exchangeTexture(std::span<const DropInfo> targets, const QString &file)
 bool Mai_ApplyDroppedColor(std::span<const DropInfo> targets, const Material &material)
 {
     const int color = material.color >= 0 ? material.color : Mai_GetColorIndexFromFile(material.file);
-    if (color < 0)
+    ColorRecord record;
+    if (QString name; Qmi_GetColor(color, record, name) < 0)
         return false;
-    int plain = -1;
-    dressEach(targets, [&](const DropInfo &target) {
-        if (target.face < 0) {
-            applyColor(target.material(), color);
-            return;
-        }
-        if (plain < 0)
-            plain = plainTexture(color);
-        applyTexture(target.material(), plain);
-    });
+    dressEach(targets, record.opacity < 1, [&](const DropInfo &target) { applyColor(target.material(), color); });
     return true;
 }
 

@@ -16,8 +16,9 @@ bool exchangeTexture(std::span<const DropInfo> targets, const QString &file);
 /// Takes the textures off, which would hide it.
 bool Mai_ApplyDroppedColor(std::span<const DropInfo> targets, const Material &color);
 
-/// The face that is the target's room on a slab, cut out where that is not yet done; -1 when the slab isn't there.
-int patchOf(const DropInfo &target);
+/// The target's surfaces: a part, a shape, or a face of each piece of a wall. A slab is cut where the room ends, and a
+/// wall divided, where that is not yet done. None when nothing is there.
+std::vector<MaterialTarget> surfacesOf(const DropInfo &target);
 
 /// The first texture of the design that shows this file; -1 none.
 int textureInUse(const QString &file);

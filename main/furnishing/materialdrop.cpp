@@ -46,15 +46,8 @@ std::vector<quint64> shapeIdsOf(int part)
 
 QString pictureOn(const DropInfo &target)
 {
-    const int model = Qmi_GetPartsModelIndex(target.part);
-    int shape = std::max(target.shape, 0);
-    if (const WholeWall wall = wholeWall(target.part, target.shape); target.shape >= 0 && !wall.pieces.empty())
-        shape = pieceAt(wall, (target.from + target.to) / 2);
-    const int face = target.room.isEmpty() ? target.face : patchOf(target);
-    const int ofFace = face >= 0 ? Qmi_GetPrimitiveTexture(model, shape, face) : -1;
-    QString name;
-    Qmi_GetTextureFilename(ofFace >= 0 ? ofFace : Qmi_GetShapeTexture(model, shape), name);
-    return name;
+    const std::vector<MaterialTarget> surfaces = surfacesOf(target);
+    return surfaces.empty() ? QString() : wornMaterial(surfaces[surfaces.size() / 2]).file;
 }
 
 void undoLastDropWithScene()

@@ -101,15 +101,13 @@ public:
         emit events().partAdded(m_part.part);
         m_trial->keep();
         m_trial.reset();
-        showAsSelected(m_part.part);
+        showAsSelected(m_part.part, m_file);
         if (const QString missing = leftOutOfDrawing(m_file); !missing.isEmpty())
             RX_UICTL::ShowStatusMessage(
                 u"「%1」を配置しました。読み込めなかったもの：%2"_s.arg(m_part.name(), missing));
         else if (m_walls->refusal().isEmpty())
             RX_UICTL::ShowStatusMessage(
                 u"「%1」を%2配置しました"_s.arg(m_part.name(), storey ? storey->name + u'に' : QString()));
-        Pal_AddHistory(PaletteKind::Parts, m_file);
-        SRCH_MAIN::CountUpUse(m_file);
         Prt_PropGuide::showOnce();
     }
 
@@ -159,8 +157,10 @@ private:
 };
 } // namespace
 
-void showAsSelected(int part)
+void showAsSelected(int part, const QString &file)
 {
+    Pal_AddHistory(PaletteKind::Parts, file);
+    SRCH_MAIN::CountUpUse(file);
     emit events().sceneChanged();
     if (!inMode(ModePathEdit)) {
         RX_UICTL::BackToTool();

@@ -11,8 +11,8 @@ namespace Furnishing
 /// and pictures.
 int loadPart(int parent, const QString &file);
 
-/// After it has come into the scene.
-void showAsSelected(int part);
+/// After it has come into the scene from this file, which the history has from now on.
+void showAsSelected(int part, const QString &file);
 
 /// Whether the selected part can be exchanged for that of the file.
 bool canChangeParts(const QString &file);

@@ -78,6 +78,58 @@ void addEndsIn(const WallPlan &plan, int room, const WallBody &like, std::vector
         }
 }
 
+/// Where the side of a wall lies in the plan, between the ends of the stretch.
+struct FlatSide {
+    glm::dvec2 from, to, outwards;
+    FlatSide(const WallBody &wall, const WallStretch &stretch)
+        : outwards(wall.across * (stretch.face == WallBack ? 1.0 : -1.0))
+    {
+        const glm::dvec2 middle = wall.middle + outwards * (wall.thickness / 2);
+        from = middle + wall.along * ((stretch.from - 0.5) * wall.length);
+        to = middle + wall.along * ((stretch.to - 0.5) * wall.length);
+    }
+    /// How far the other one lies in front of this one, and how much is between them.
+    double before(const glm::dvec2 &place) const { return glm::dot(place - from, outwards); }
+    double gap(const FlatSide &other) const
+    {
+        const glm::dvec2 way = glm::normalize(to - from);
+        const auto [low, high] = std::minmax({glm::dot(other.from - from, way), glm::dot(other.to - from, way)});
+        return std::max(low - glm::distance(from, to), -high);
+    }
+};
+
+WornMaterial materialOf(const WallPlan &plan, const WallStretch &stretch)
+{
+    const WholeWall &wall = plan.walls()[stretch.wall].wall;
+    return wornMaterial(MaterialTarget::Face(wall.model, pieceAt(wall, (stretch.from + stretch.to) / 2), stretch.face));
+}
+
+/// What one sees as one flat surface may be several walls, one for each room behind it. They look alike.
+std::vector<WallStretch> flatSideWith(const WallPlan &plan, const WallStretch &own)
+{
+    constexpr double Near = 2;
+    const auto goesOn = [&](const WallStretch &one, const WallStretch &next) {
+        const WallBody &wall = plan.walls()[one.wall], &other = plan.walls()[next.wall];
+        const FlatSide side(wall, one), beside(other, next);
+        return glm::dot(side.outwards, beside.outwards) > 0.999 && std::abs(side.before(beside.from)) < Near &&
+               side.gap(beside) < wall.thickness + other.thickness && other.bottom < wall.top &&
+               other.top > wall.bottom;
+    };
+    const WornMaterial worn = materialOf(plan, own);
+    std::vector<WallStretch> side{own}, others = plan.stretchesOf(own.room);
+    std::erase_if(others, [&](const WallStretch &other) {
+        return (other.wall == own.wall && other.face == own.face && other.from == own.from) ||
+               materialOf(plan, other) != worn;
+    });
+    for (size_t i = 0; i < side.size(); ++i) {
+        const auto next = std::ranges::partition(
+            others, [&, one = side[i]](const WallStretch &other) { return !goesOn(one, other); });
+        side.insert(side.end(), next.begin(), next.end());
+        others.erase(next.begin(), next.end());
+    }
+    return side;
+}
+
 /// The share of a gable roof's width that one of its slopes takes.
 double slopeOf(const RoofParameter &roof) { return (1 - (roof.direction ? roof.ridgeX : roof.ridgeY)) / 2; }
 
@@ -89,6 +141,37 @@ Vec3 sizeOf(const PickHit &hit)
     Qmi_GetShapeOffset(hit.model, hit.shape, placement);
     Qmi_GetShapeBoundary(hit.model, hit.shape, BoxFrame::Own, box);
     return glm::abs(placement.scale) * (box.max - box.min);
+}
+
+/// The ends of a gable roof are walls where it fills them, and else the edges of a board.
+bool hasGables(const PickHit &hit)
+{
+    RoofParameter roof;
+    return Qmi_GetRoofParameter(hit.model, hit.shape, roof) >= 0 && roof.type == Gable &&
+           roof.thickness > 0.9 * slopeOf(roof);
+}
+
+/// What goes on above a wall below the roof: a body in the same plane, or the gable of a drawn roof, which may jut out.
+std::vector<DropInfo> gablesOver(const WallBody &wall, const FlatSide &side)
+{
+    constexpr double Above = 60, Farthest = 1500, Near = 20;
+    const glm::dmat4 toPanes = matrixBetween(0, asLevel(EditSelection.CurrentParts));
+    const Vec3 inwards(-side.outwards, 0);
+    const auto isGable = [&](const PickHit &hit) {
+        return isRoof(hit) ? hasGables(hit) && hit.face == GableEnd
+                           : std::abs(hit.distance - Farthest) < Near && std::abs(hit.normal.z) < 0.001 &&
+                                 liesIn(hit.part, CommandForm::CheckRoof);
+    };
+    std::vector<DropInfo> gables;
+    for (const double share : {0.1, 0.3, 0.5, 0.7, 0.9}) {
+        const Vec3 place(glm::mix(side.from, side.to, share), wall.top + Above);
+        const Ray ray{transformed(toPanes, place - inwards * Farthest), glm::normalize(glm::dmat3(toPanes) * inwards)};
+        for (const PickHit &hit : wholeHouseAlong(ray))
+            if (const DropInfo gable{hit.part, hit.shape, isRoof(hit) ? GableEnd : -1};
+                hit.distance < Farthest + Near && isGable(hit) && std::ranges::count(gables, gable) == 0)
+                gables.push_back(gable);
+    }
+    return gables;
 }
 
 constexpr double Thin = 600; // else it is a pillar, or a flight of stairs
@@ -177,14 +260,6 @@ bool isEdge(const PickHit &hit, int face)
     const auto [low, high] = std::ranges::minmax(mesh.vertices, {}, &Vec3::z);
     return !mesh.vertices.empty() && high.z - low.z > 1;
 }
-
-/// The ends of a gable roof are walls where it fills them, and else the edges of a board.
-bool hasGables(const PickHit &hit)
-{
-    RoofParameter roof;
-    return Qmi_GetRoofParameter(hit.model, hit.shape, roof) >= 0 && roof.type == Gable &&
-           roof.thickness > 0.9 * slopeOf(roof);
-}
 } // namespace
 
 std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach)
@@ -206,13 +281,13 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach)
             plan.stretchAt(stretch.wall, WallFront + WallBack - stretch.face, (stretch.from + stretch.to) / 2);
         return isOutside && behind && behind->room == stretch.room;
     };
-    std::vector<WallStretch> stretches{*own};
+    std::vector<WallStretch> stretches = reach == Reach::Side ? flatSideWith(plan, *own) : std::vector{*own};
     if (reach == (isOutside ? Reach::House : Reach::Room) && !isOfGarden(*own))
         stretches = plan.stretchesOf(own->room);
     std::vector<DropInfo> sides;
     for (const WallStretch &stretch : stretches) {
         const WholeWall &its = plan.walls()[stretch.wall].wall;
-        if (kindOf(its) != kindOf(wall.wall) || (stretches.size() > 1 && isOfGarden(stretch)))
+        if (kindOf(its) != kindOf(wall.wall) || isOfGarden(stretch) != isOfGarden(*own))
             continue;
         sides.push_back({its.part, its.pieces.front(), stretch.face, stretch.from, stretch.to});
         if (reach == Reach::Face)
@@ -220,6 +295,13 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach)
         if (isOutside)
             sides.push_back({its.part, its.pieces.front(), WallReveal, stretch.from, stretch.to});
         addEndsBeside(plan, stretch, sides);
+        if (isOutside)
+            std::ranges::copy_if(gablesOver(plan.walls()[stretch.wall], {plan.walls()[stretch.wall], stretch}),
+                                 std::back_inserter(sides), [&](const DropInfo &gable) {
+                                     return std::ranges::count(sides, gable) == 0 &&
+                                            (reach == Reach::House ||
+                                             wornMaterial(gable.material()) == materialOf(plan, stretch));
+                                 });
     }
     if (reach == Reach::Room && !isOutside)
         addEndsIn(plan, own->room, wall, sides);
@@ -237,10 +319,7 @@ std::vector<int> facesOfSide(const PickHit &hit, bool inside)
     std::vector<int> faces{hit.face};
     if (inside || hit.normal.z < Steep || hasGables(hit))
         return faces;
-    const auto looks = [&](int face) {
-        const WornMaterial worn = wornMaterial(MaterialTarget::Face(hit.model, hit.shape, face));
-        return std::pair(worn.texture >= 0, worn.file);
-    };
+    const auto looks = [&](int face) { return wornMaterial(MaterialTarget::Face(hit.model, hit.shape, face)); };
     for (int face = 0; face < Qmi_GetPrimitiveListNum(hit.model, hit.shape); ++face)
         if (face != hit.face && isEdge(hit, face) && looks(face) == looks(hit.face))
             faces.push_back(face);
@@ -266,6 +345,21 @@ std::optional<DropInfo> roomOfSlabAt(const PickHit &hit)
     const auto room = roomBefore(hit);
     const auto share = room && std::abs(hit.normal.z) > Flat ? room->shareOf(hit) : std::nullopt;
     return share && !share->room.isEmpty() ? share : std::nullopt;
+}
+
+bool isOfRoom(const PickHit &slab)
+{
+    if (!isSlabOfRoom(slab) || isRoof(slab))
+        return false;
+    const DropInfo whole{slab.part, slab.shape};
+    const Box3 box = boxOf(slab);
+    const Vec3 middle = (box.min + box.max) / 2.0;
+    const auto hasRooms = [&](double floor) {
+        const Vec3 place =
+            transformed(matrixBetween(asLevel(EditSelection.CurrentParts), 0), {middle.x, middle.y, floor});
+        return !WallPlan(place.z).roomsIn(areaOf(whole)).empty();
+    };
+    return hasRooms(box.max.z) || hasRooms(spaceAt(middle - Vec3(0, 0, HeadRoom / 2)).floor);
 }
 
 std::vector<DropInfo> slabsOfRoomAt(const PickHit &hit)

@@ -29,6 +29,10 @@ std::vector<DropInfo> slabsOfRoomAt(const PickHit &hit);
 /// The same of this one alone. Nothing for one that came ready for its room, unless a partition parts it.
 std::optional<DropInfo> roomOfSlabAt(const PickHit &hit);
 
+/// Whether it is the floor or the ceiling of a room, whose sides then have looks of their own. Decks, canopies and
+/// roofs aren't.
+bool isOfRoom(const PickHit &slab);
+
 /// A lean-to roof is a slab that leans: by how many degrees a picture turns on this face to run up the slope.
 int turnUpTheSlope(int part, int shape, int face);
 

@@ -45,6 +45,16 @@ std::optional<BackgroundInfo> readBackground(const IniFile &file)
     return background;
 }
 
+/// One of the library, which every machine has.
+void writeSky(IniFile &file, const BackgroundInfo &sky)
+{
+    const QString section = u"Background"_s;
+    file.set(Head, section, u"1"_s);
+    file.set(section, u"Color"_s,
+             u"%1,%2,%3"_s.arg(sky.colour.redF()).arg(sky.colour.greenF()).arg(sky.colour.blueF()));
+    file.set(section, u"Filename"_s, u"back/"_s + QFileInfo(sky.path).fileName());
+}
+
 } // namespace
 
 void ScenePreset::Clear()
@@ -80,8 +90,10 @@ bool ScenePreset::Load(const QString &path)
 
 void ScenePreset::keepInDesign() const
 {
-    const QByteArray lights = writeLights(m_data->lights).toText().toUtf8();
-    Qmi_SetPartsExtendBlockDataEx(0, FormerLightsBlock, lights);
+    IniFile file = writeLights(m_data->lights);
+    if (m_data->background)
+        writeSky(file, *m_data->background);
+    Qmi_SetPartsExtendBlockDataEx(0, FormerLightsBlock, file.toText().toUtf8());
     for (const auto &[lamp, on] : m_data->partSwitches)
         Qmi_SetPartsExtendBlockDataEx(lamp, FormerLightsBlock, blockOf<qint32>(on));
 }
@@ -97,7 +109,8 @@ bool ScenePreset::fetchKept()
     const QByteArray lights = fetch(0);
     if (lights.isEmpty())
         return false;
-    m_data = Data{readLights(IniFile::fromText(QString::fromUtf8(lights))), Lamps::AsCaptured, {}, {}};
+    const IniFile file = IniFile::fromText(QString::fromUtf8(lights));
+    m_data = Data{readLights(file), Lamps::AsCaptured, {}, readBackground(file)};
     for (const int light : allLights())
         if (const int lamp = Qmi_GetLightParts(light); lamp >= 0)
             if (const std::optional<qint32> on = numberIn<qint32>(fetch(lamp)))
@@ -124,6 +137,12 @@ bool ScenePreset::Aquire(int mask)
     return true;
 }
 
+LightRecord ScenePreset::turned(LightRecord record) const
+{
+    record.azimuth = std::remainder(record.azimuth - North, 360);
+    return record;
+}
+
 void ScenePreset::applyLights(bool replace) const
 {
     std::vector<int> unused = allLights();
@@ -139,9 +158,7 @@ void ScenePreset::applyLights(bool replace) const
         });
         const int light = same == unused.end() ? Qmi_CreateLight() : *same;
         std::erase(unused, light);
-        LightRecord record = stored.record;
-        record.azimuth = std::remainder(record.azimuth - North, 360);
-        Qmi_SetSiteLight(light, record, stored.name);
+        Qmi_SetSiteLight(light, turned(stored.record), stored.name);
         Qmi_SetShadeModeForRayTrace(light, stored.shadeMode);
         Qmi_SetLightSwitch(light, stored.on);
     }
@@ -176,12 +193,46 @@ bool ScenePreset::apply(bool replace, int mask) const
     return true;
 }
 
+void ScenePreset::follow(const ScenePreset &former) const
+{
+    if (!m_data || !former.m_data || m_path == former.m_path)
+        return;
+    const auto named = [](const std::vector<StoredLight> &lights, const QString &name) {
+        return std::ranges::find(lights, name, &StoredLight::name);
+    };
+    for (const int light : allLights()) {
+        LightRecord now;
+        QString name;
+        Qmi_GetSiteLight(light, now, &name);
+        const auto was = named(former.m_data->lights, name), is = named(m_data->lights, name);
+        if (was != former.m_data->lights.end() && is != m_data->lights.end() && Qmi_GetLightParts(light) < 0 &&
+            isLike(now, former.turned(was->record)))
+            Qmi_SetSiteLight(light, turned(is->record), name);
+    }
+    const auto fileOf = [](const BackgroundInfo &sky) { return QFileInfo(sky.path).fileName(); };
+    if (background() && former.background() && fileOf(Bak_Image::current()) == fileOf(*former.background()))
+        Bak_Image::Bak_SetBackData(*background());
+}
+
+bool isLike(const LightRecord &a, const LightRecord &b)
+{
+    const auto near = [](double x, double y) { return std::abs(x - y) < 0.001; };
+    return near(a.elevation, b.elevation) && near(std::remainder(a.azimuth - b.azimuth, 360), 0) &&
+           near(a.diffuse.r, b.diffuse.r) && near(a.diffuse.b, b.diffuse.b) && near(a.ambientRatio, b.ambientRatio);
+}
+
 bool LIT_MAIN::applyLightPack(const QString &path, int mask)
 {
     ScenePreset preset;
-    if (!preset.Load(path))
-        return false;
+    preset.Load(path);
     preset.North = GetDirection();
+    return applyLightPack(preset, mask);
+}
+
+bool LIT_MAIN::applyLightPack(const ScenePreset &preset, int mask)
+{
+    if (!preset.exists())
+        return false;
     UndoRecord record(QME_UNDO_LIGHT_AND_BACK, u"昼夕夜設定"_s);
     preset.apply(false, mask);
     record.keep();

@@ -25,6 +25,10 @@ public:
     /// counts. Makes no step and draws nothing.
     bool apply(bool replace, int mask = Everything) const;
 
+    /// The lights and the sky that are as the former preset makes them become as this one does. What the user has
+    /// changed stays. Makes no step and draws nothing.
+    void follow(const ScenePreset &former) const;
+
     bool exists() const { return m_data.has_value(); }
     std::optional<BackgroundInfo> background() const { return m_data ? m_data->background : std::nullopt; }
     QString path() const { return m_path; }
@@ -42,6 +46,7 @@ private:
         std::vector<std::pair<int, bool>> partSwitches;
         std::optional<BackgroundInfo> background;
     };
+    LightRecord turned(LightRecord record) const;
     void applyLights(bool replace) const;
     void switchLamps(int part, bool on) const;
 
@@ -51,8 +56,12 @@ private:
     std::shared_ptr<ScenePreset> m_capture;
 };
 
+/// A file keeps fewer digits.
+bool isLike(const LightRecord &a, const LightRecord &b);
+
 namespace LIT_MAIN
 {
+bool applyLightPack(const ScenePreset &preset, int mask = ScenePreset::Everything);
 /// Lays the preset over the design, turned to its north, as one step of undo. False, and no change, for a damaged one.
 bool applyLightPack(const QString &path, int mask = ScenePreset::Everything);
 } // namespace LIT_MAIN

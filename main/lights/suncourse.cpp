@@ -15,14 +15,6 @@ namespace
 constexpr int MinutesOfDay = 1440;
 constexpr double Obliquity = 23.45, ZoneMeridian = 135;
 
-double opacityOf(const PickHit &hit)
-{
-    ColorRecord colour;
-    QString name;
-    Qmi_GetColor(Qmi_GetShapeColor(hit.model, hit.shape), colour, name);
-    return colour.opacity;
-}
-
 } // namespace
 
 int seasonChoice(int season) { return season >= 3 && season <= 8 ? 1 : season >= 15 && season <= 20 ? 2 : 0; }
@@ -66,7 +58,7 @@ SunCourse RX_MAIN::PickPartsAlongRay(const SunDay &day, const Vec3 &point, const
         const Vec3 sun = unitVector(angles.elevation, angles.azimuth);
         share = normal == Vec3(0) ? 1 : std::max(0.0, glm::dot(sun, normal));
         for (const PickHit &hit : Qmi_Select(0, {point, sun}, {.wholeDesign = true, .level = 0}))
-            share *= 1 - opacityOf(hit);
+            share *= 1 - Qmi_GetFaceOpacity(hit.model, hit.shape, hit.face);
     }
     return course;
 }

@@ -2,6 +2,7 @@
 // knows the chosen day, and its light 0 is the sun of it.
 #include "HostUtil/scenerecords.h"
 #include "engine/angles.h"
+#include "engine/data/scenedata.h"
 #include "engine/engineaside.h"
 #include "engine/lightfile.h"
 #include "engine/options.h"
@@ -41,10 +42,23 @@ namespace
 constexpr int FirstTime = SunGraph::FirstHour * 3600, LastTime = SunGraph::LastHour * 3600, SliderStep = 600;
 const QString StepName = u"日当たりチェック"_s;
 
-QString packOf(const QString &hour) { return libraryFolder() + u"/LightAndBack/標準/%1.ini"_s.arg(hour); }
-QString dayPack() { return packOf(u"01昼"_s); }
+constexpr double LowSun = 8, Dark = -5; // degrees
 
-bool applyDayPack() { return LIT_MAIN::applyLightPack(dayPack(), ScenePreset::Lights); }
+/// Turned to the design's north.
+const ScenePreset &packOf(const QString &hour)
+{
+    static std::map<QString, ScenePreset> packs;
+    ScenePreset &pack = packs[hour];
+    if (!pack.exists())
+        pack.Load(libraryFolder() + u"/LightAndBack/標準/%1.ini"_s.arg(hour));
+    pack.North = GetDirection();
+    return pack;
+}
+const ScenePreset &dayPack() { return packOf(u"01昼"_s); }
+const ScenePreset &packUnder(double elevation)
+{
+    return elevation > LowSun ? dayPack() : packOf(elevation > Dark ? u"02夕"_s : u"03夜"_s);
+}
 
 QString timeText(int seconds, const QString &hours = u"時"_s)
 {
@@ -59,23 +73,17 @@ QPushButton *switchButton(const QString &caption)
 }
 
 /// The day pack is made for bright rooms, in which a low sun's patch on the floor would hardly show. Here the sky gives
-/// less, and the sun the more the lower it stands.
+/// less, and the sun the more the lower it stands. What the sky gives fades when the sun has set.
 void makeSun(LightRecord &light, const SunAngles &sun)
 {
-    constexpr double OnTheFloor = 0.45, Sky = 0.27;
+    constexpr double OnTheFloor = 0.45, Sky = 0.27, NightSky = 0.06;
     const double strength = std::clamp(OnTheFloor / std::max(sinDegrees(sun.elevation), 0.01), 0.55, 1.0);
+    const double night = std::clamp(sun.elevation / Dark, 0.0, 1.0);
+    const Vec3 hue = strength * glm::mix(Vec3(1, 0.98, 0.94), Vec3(0.46, 0.58, 1), night);
     light.elevation = sun.elevation;
     light.azimuth = sun.azimuth;
-    light.diffuse = {strength, strength * 0.98, strength * 0.94};
-    light.ambientRatio = Sky;
-}
-
-/// A file keeps fewer digits.
-bool isLike(const LightRecord &a, const LightRecord &b)
-{
-    const auto near = [](double x, double y) { return std::abs(x - y) < 0.001; };
-    return near(a.elevation, b.elevation) && near(std::remainder(a.azimuth - b.azimuth, 360), 0) &&
-           near(a.diffuse.r, b.diffuse.r) && near(a.diffuse.b, b.diffuse.b) && near(a.ambientRatio, b.ambientRatio);
+    light.diffuse = {hue.x, hue.y, hue.z};
+    light.ambientRatio = glm::mix(Sky, NightSky, night);
 }
 
 SunAngles sunOf(const SunnyInfo &check)
@@ -95,23 +103,11 @@ std::optional<SunnyInfo> currentCheck()
     return isLike(now, sun) ? info : std::nullopt;
 }
 
-/// Under a check the design's sky is that of the hour, in all pictures and films. It is only shown, so there is nothing
-/// to put back.
-void showSkyUnder(const SunAngles &sun)
+/// Of the library, unlike a colour or a photograph.
+bool isBeforeSky()
 {
-    constexpr double LowSun = 8, Dark = -5; // degrees
-    static std::map<QString, BackgroundInfo> skies;
-    const QString pack = packOf(sun.elevation > LowSun ? u"01昼"_s : sun.elevation > Dark ? u"02夕"_s : u"03夜"_s);
-    const auto [sky, isNew] = skies.try_emplace(pack);
-    if (ScenePreset preset; isNew && preset.Load(pack))
-        sky->second = preset.background().value_or(BackgroundInfo());
-    Qmi_SetSkyOfHour(sky->second.path, sky->second.colour);
-}
-
-void followCheck()
-{
-    const std::optional<SunnyInfo> check = currentCheck();
-    check ? showSkyUnder(sunOf(*check)) : Qmi_SetSkyOfHour({});
+    const auto document = Qmi_Snapshot()->document;
+    return document->background.kind == BackInfo::Picture && document->backPicture && document->backPicture->land();
 }
 
 std::map<int, StoredLight> lightsNow()
@@ -128,23 +124,22 @@ std::map<int, StoredLight> lightsNow()
 /// shows by doing the check's work once more, aside.
 void putBack(const ScenePreset &former)
 {
+    LightRecord sun;
+    Qmi_GetSiteLight(0, sun);
+    former.follow(packUnder(sun.elevation));
     std::map<int, StoredLight> before, checked;
     {
         const EngineAside aside;
-        former.apply(false);
+        former.apply(false, ScenePreset::Lights);
         before = lightsNow();
-        ScenePreset day;
-        day.Load(dayPack());
-        day.North = GetDirection();
-        day.apply(false, ScenePreset::Lights);
+        dayPack().apply(false, ScenePreset::Lights);
         checked = lightsNow();
     }
     for (const auto &[light, now] : lightsNow()) {
         const StoredLight &was = before[light], &then = checked[light];
-        const bool isLamp = Qmi_GetLightParts(light) >= 0;
-        if (!isLamp && (light == 0 || isLike(now.record, then.record)))
+        if (light == 0)
             Qmi_SetSiteLight(light, was.record, now.name);
-        if (!isLamp && now.shadeMode == then.shadeMode)
+        if (Qmi_GetLightParts(light) < 0 && now.shadeMode == then.shadeMode)
             Qmi_SetShadeModeForRayTrace(light, was.shadeMode);
         if (now.on == then.on)
             LIT_MAIN::SetLightSwitch(light, was.on);
@@ -317,10 +312,12 @@ void SunnyPaletteControl::chooseSeason(int season)
 {
     UndoRecord record(QME_UNDO_LIGHT, StepName);
     if (!isActive()) {
+        // What the user sees is the sky of the hour, unless he has no sky there or chooses another one.
+        const int sky = isBeforeSky() ? ScenePreset::Background : 0;
         ScenePreset former;
-        former.Aquire(ScenePreset::Lights | ScenePreset::PartSwitches);
+        former.Aquire(ScenePreset::Lights | ScenePreset::PartSwitches | sky);
         former.keepInDesign();
-        applyDayPack();
+        LIT_MAIN::applyLightPack(dayPack(), ScenePreset::Lights | sky);
     }
     m_season = season;
     commit();
@@ -335,7 +332,7 @@ void SunnyPaletteControl::restore()
     if (ScenePreset former; former.fetchKept())
         putBack(former);
     else // a design of an earlier version
-        applyDayPack();
+        LIT_MAIN::applyLightPack(dayPack(), ScenePreset::Lights);
     record.keep();
     emit lightEvents().edited();
     UpDateData();
@@ -358,8 +355,8 @@ void SunnyPaletteControl::moveSun(int time)
     QString name;
     Qmi_GetSiteLight(0, light, &name);
     const SunAngles sun = sunAngles(day(), time);
+    packUnder(sun.elevation).follow(packUnder(light.elevation));
     makeSun(light, sun);
-    showSkyUnder(sun);
     Qmi_SetSiteLight(0, light, name);
     m_now->setText(timeText(time));
     RX_MAIN::RedrawAllPanes();
@@ -440,9 +437,5 @@ void SunnyPaletteControl::Abort()
 }
 
 const AreaPalettePage page(PaletteKind::Sunlight, makePage<SunnyPaletteControl>);
-const AreaCommands commands([](Actions &, MainWindow &window) {
-    QObject::connect(&events(), &ProgramEvents::historyChanged, &window, followCheck);
-    QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, followCheck);
-});
 
 } // namespace

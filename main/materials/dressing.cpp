@@ -22,31 +22,30 @@ std::vector<MaterialTarget> shapesOf(const MaterialTarget &target)
     return shapes;
 }
 
-/// What the shape wears goes onto its other faces.
-static void bareFace(const MaterialTarget &target)
+static void removeFaceLooks(const MaterialTarget &target)
 {
-    const auto [part, model, shape, face] = target;
-    const int worn = Qmi_GetShapeTexture(model, shape);
-    for (int other = 0; worn >= 0 && other < Qmi_GetPrimitiveListNum(model, shape); ++other)
-        if (other != face && Qmi_GetPrimitiveTexture(model, shape, other) < 0)
-            applyTexture(MaterialTarget::Face(model, shape, other), worn);
-    Qmi_RemoveShapeTexture(model, shape);
-    Qmi_RemovePrimitiveTexture(model, shape, face);
+    for (const MaterialTarget &shape : shapesOf(target))
+        Qmi_RemoveFaceLooks(shape.model, shape.shape);
 }
 
 bool applyColor(const MaterialTarget &target, int color)
 {
     const auto [part, model, shape, face] = target;
-    if (target.isFace()) {
-        if (Qmi_SetShapeColor(model, shape, color) < 0)
-            return false;
-        bareFace(target);
-        return true;
-    }
+    if (target.isFace())
+        return Qmi_SetFaceLook(model, shape, face, {color}) >= 0;
     if ((target.isPart() ? Qmi_SetPartsColor(part, color) : Qmi_SetShapeColor(model, shape, color)) < 0)
         return false;
     removeTexture(target);
     return true;
+}
+
+void dressLike(const MaterialTarget &surface, std::span<const MaterialTarget> faces)
+{
+    const SurfaceLook look = Qmi_GetFaceLook(surface.model, surface.shape, surface.face);
+    for (const auto &[part, model, shape, face] : faces) {
+        Qmi_SetFaceLook(model, shape, face, look);
+        Qmi_CalcPrimitiveTexture(model, shape, face);
+    }
 }
 
 bool applyTexture(const MaterialTarget &target, int texture)
@@ -57,42 +56,21 @@ bool applyTexture(const MaterialTarget &target, int texture)
                Qmi_CalcPrimitiveTexture(model, shape, face) >= 0;
     if ((target.isPart() ? Qmi_SetPartsTexture(part, texture) : Qmi_SetShapeTexture(model, shape, texture)) < 0)
         return false;
-    if (target.isPart()) {
-        RemovePrimitiveTextureFromParts(part);
-        return Qmi_CalcPartsTexture(part) >= 0;
-    }
-    RemovePrimitiveTexture(model, shape);
-    return Qmi_CalcShapeTexture(model, shape) >= 0;
+    removeFaceLooks(target);
+    return (target.isPart() ? Qmi_CalcPartsTexture(part) : Qmi_CalcShapeTexture(model, shape)) >= 0;
 }
 
 void removeTexture(const MaterialTarget &target)
 {
+    const auto [part, model, shape, face] = target;
     if (target.isFace()) {
-        Qmi_GetPrimitiveTexture(target.model, target.shape, target.face) >= 0
-            ? void(Qmi_RemovePrimitiveTexture(target.model, target.shape, target.face))
-            : bareFace(target);
-    } else if (target.isPart()) {
-        RemovePrimitiveTextureFromParts(target.part);
-        Qmi_RemovePartsTexture(target.part);
-    } else {
-        RemovePrimitiveTexture(target.model, target.shape);
-        Qmi_RemoveShapeTexture(target.model, target.shape);
+        Qmi_GetPrimitiveTexture(model, shape, face) >= 0
+            ? Qmi_RemovePrimitiveTexture(model, shape, face)
+            : Qmi_SetFaceLook(model, shape, face, {Qmi_GetFaceLook(model, shape, face).color});
+        return;
     }
-}
-
-int RemovePrimitiveTexture(int model, int shape)
-{
-    int removed = 0;
-    for (int face = 0, count = Qmi_GetPrimitiveListNum(model, shape); face < count; ++face)
-        if (Qmi_GetPrimitiveTexture(model, shape, face) >= 0)
-            removed += Qmi_RemovePrimitiveTexture(model, shape, face) >= 0;
-    return removed;
-}
-
-void RemovePrimitiveTextureFromParts(int part)
-{
-    for (const MaterialTarget &shape : shapesOf(MaterialTarget::Part(part)))
-        RemovePrimitiveTexture(shape.model, shape.shape);
+    removeFaceLooks(target);
+    target.isPart() ? Qmi_RemovePartsTexture(part) : Qmi_RemoveShapeTexture(model, shape);
 }
 
 WornMaterial wornMaterial(const MaterialTarget &target)
@@ -101,11 +79,8 @@ WornMaterial wornMaterial(const MaterialTarget &target)
     if (shapes.empty())
         return {};
     const auto [part, model, shape, face] = shapes.front();
-    WornMaterial worn;
-    worn.color = std::max(0, Qmi_GetShapeColor(model, shape));
-    worn.texture = Qmi_GetTexture(model, shape, face);
-    if (worn.texture < 0)
-        worn.texture = Qmi_GetShapeTexture(model, shape);
+    const SurfaceLook look = Qmi_GetFaceLook(model, shape, face);
+    WornMaterial worn{look.color, look.texture, {}};
     Qmi_GetTextureFilename(worn.texture, worn.file);
     return worn;
 }

@@ -9,6 +9,8 @@
 #include "engine/heldshape.h"
 #include "engine/materials.h"
 
+#include <span>
+
 /// A part with everything below it, a whole shape, or one face of a shape.
 struct MaterialTarget {
     int part = -1;
@@ -27,24 +29,27 @@ struct MaterialTarget {
 /// The target itself, or every shape of a part's tree.
 std::vector<MaterialTarget> shapesOf(const MaterialTarget &target);
 
-/// Textures, which would hide the colour, are taken off. Faces have no colour of their own: their shape gets it, and
-/// its other faces keep their textures.
+/// Textures, which would hide the colour, are taken off.
 bool applyColor(const MaterialTarget &target, int color);
+
+/// Each face gets the look that the surface has now.
+void dressLike(const MaterialTarget &surface, std::span<const MaterialTarget> faces);
 
 /// Lays the texture by its mapping; on a part or a whole shape, the faces lose their own. A failure changes nothing.
 bool applyTexture(const MaterialTarget &target, int texture);
-/// From a part or a whole shape also those of the faces. A face without one of its own no longer shows that of the
+/// From a part or a whole shape also what the faces wear. A face without one of its own no longer shows that of the
 /// shape.
 void removeTexture(const MaterialTarget &target);
-
-/// Only the textures of faces go. The first tells how many there were.
-int RemovePrimitiveTexture(int model, int shape);
-void RemovePrimitiveTextureFromParts(int part);
 
 struct WornMaterial {
     int color = 0;    // shows where there is no texture
     int texture = -1; // of the face, else of its shape
     QString file;     // the texture's picture, a file that exists; empty without one
+    /// Alike for who looks there.
+    bool operator==(const WornMaterial &other) const
+    {
+        return file == other.file && (texture < 0 ? other.texture < 0 && color == other.color : other.texture >= 0);
+    }
 };
 /// What is seen on a shape or a face; of a part, on its first shape.
 WornMaterial wornMaterial(const MaterialTarget &target);

@@ -1,7 +1,6 @@
 // The entries of the menus that lead to colours and textures.
 
 #include "main/core/palettepages.h"
-#include "main/core/surface.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/colortable.h"
@@ -89,10 +88,6 @@ void connectPictureTool(MainWindow &window, int entry, const QString &name)
 }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
-    actions.on("EditAttributeSubMenu(1)", [] {
-        if (const auto surface = selectedSurface())
-            editShapeColor(surface->model, surface->shape);
-    });
     actions.on("EditAttributeSubMenu(4)", [] { EnvMap::EnvMap_ShowDialog(EditSelection.SelectedParts); });
     actions.on("PartsDrawTypeKey", [] {
         if (EditSelection.SelectedParts >= 0 && g_MainMode != ModeView)

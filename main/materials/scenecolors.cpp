@@ -3,9 +3,11 @@
 #include "HostUtil/qtm.h"
 #include "controls/typedtext.h"
 #include "engine/blocks.h"
+#include "engine/engineaside.h"
 #include "engine/shapes.h"
 #include "engine/walls.h"
 #include "main/core/sceneobject.h"
+#include "main/core/wallplan.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/materials/coloreditor.h"
@@ -68,19 +70,21 @@ protected:
     bool m_committed = false;
 };
 
-/// Many shapes may wear the colour; this one can take a copy of its own. A texture would hide another base colour, so
+/// Many surfaces may wear the colour; this one can take a copy of its own. A texture would hide another base colour, so
 /// it goes, as when a colour is dropped there; the other values count for it, too.
-class ShapeColorEditor : public SceneColorEditor
+class SurfaceColorEditor : public SceneColorEditor
 {
 public:
-    ShapeColorEditor(int model, int shape)
-        : SceneColorEditor(u"色設定"_s, std::max(0, Qmi_GetShapeColor(model, shape))), m_model(model), m_shape(shape),
-          m_wall(wholeWall(SceneObject::Shape(model, shape).frame(), shape)), m_alone(m_color == 0)
+    SurfaceColorEditor(const MaterialTarget &surface, std::span<const MaterialTarget> beside)
+        : SceneColorEditor(u"色設定"_s, Qmi_GetFaceLook(surface.model, surface.shape, surface.face).color),
+          m_surface(surface), m_beside(beside),
+          m_wall(wholeWall(SceneObject::Shape(surface.model, surface.shape).frame(), surface.shape)),
+          m_inRoom(surface.isFace() ? sideInRoom(m_wall, surface.shape, surface.face) : m_wall), m_alone(m_color == 0)
     {
         Qmi_GetColor(m_color, m_shared.record, m_shared.name);
         auto *notes = new QVBoxLayout(new QWidget);
         notes->setContentsMargins({});
-        if (m_color == 0 || Qmi_GetColorUsedNumEx(m_color, 1) > std::max(1, int(m_wall.pieces.size()))) {
+        if (m_color == 0 || isWornElsewhere()) {
             m_aloneCheck = m_fields.check(u"この形状だけ変更する(&O)"_s, m_alone, [this] { edited(); });
             m_aloneCheck->setToolTip(u"外すと、同じ色の形状がすべて変わります"_s);
             notes->addWidget(m_aloneCheck);
@@ -88,20 +92,29 @@ public:
         if (!texturesWorn().empty())
             notes->addWidget(new QLabel(u"※基本色を変えると、貼られているテクスチャは外れます。"_s));
         layOut(nameBox(), true, notes->parentWidget());
-        Qmi_BackupShape(model, shape);
+        backUp();
     }
-    ~ShapeColorEditor() override { Qmi_RestoreShape(false); }
+    ~SurfaceColorEditor() override { Qmi_RestoreShape(false); }
 
 private:
+    void backUp() const { Qmi_BackupShape(m_surface.model, m_surface.shape); }
+    bool isWornElsewhere() const
+    {
+        const EngineAside copy;
+        wear(Qmi_CreateColor());
+        letFollow();
+        return Qmi_GetColorUsed(m_color);
+    }
+
     void edited() override
     {
         Qmi_RestoreShape(true); // what was tried before
-        Qmi_BackupShape(m_model, m_shape);
+        backUp();
         if (m_alone && isEdited()) {
             write(m_color, m_shared.record, m_shared.name);
             if (m_copy < 0)
                 m_copy = Qmi_CreateColor();
-            Qmi_SetShapeColor(m_model, m_shape, m_copy);
+            wear(m_copy);
             write(m_copy, record(), m_color == 0 && name() == m_shared.name ? NewColorName : name());
         } else {
             if (m_copy >= 0)
@@ -109,7 +122,7 @@ private:
             SceneColorEditor::edited();
         }
         changeTextures();
-        dressWholeWall(m_wall, m_shape);
+        letFollow();
         RX_MAIN::RedrawAllPanes();
     }
     void commit() override
@@ -120,39 +133,61 @@ private:
             m_alone = false;
             m_aloneCheck->hide();
         }
-        Qmi_BackupShape(m_model, m_shape);
+        backUp();
         SceneColorEditor::commit();
         Qmi_GetColor(m_color, m_shared.record, m_shared.name);
+    }
+
+    /// Under its texture, if it has one.
+    void wear(int color) const
+    {
+        const auto [part, model, shape, face] = m_surface;
+        m_surface.isFace() ? Qmi_SetFaceLook(model, shape, face, {color, Qmi_GetFaceLook(model, shape, face).texture})
+                           : Qmi_SetShapeColor(model, shape, color);
+    }
+    void letFollow() const
+    {
+        const auto [part, model, shape, chosen] = m_surface;
+        const bool isGlass = !m_wall.pieces.empty() && Qmi_GetFaceOpacity(model, shape, chosen) < 1;
+        std::vector<MaterialTarget> through; // what one sees through on one side is seen through on both
+        for (int face = 0; isGlass && face < Qmi_GetPrimitiveListNum(model, shape); ++face)
+            through.push_back(MaterialTarget::Face(model, shape, face));
+        dressLike(m_surface, through);
+        dressWholeWall(isGlass ? m_wall : m_inRoom, shape);
+        dressLike(m_surface, m_beside);
     }
 
     /// By face; -1 is the whole shape.
     std::map<int, int> texturesWorn() const
     {
+        const auto [part, model, shape, chosen] = m_surface;
         std::map<int, int> worn;
-        if (const int whole = Qmi_GetShapeTexture(m_model, m_shape); whole >= 0)
-            worn[-1] = whole;
-        for (int face = 0, count = Qmi_GetPrimitiveListNum(m_model, m_shape); face < count; ++face)
-            if (const int own = Qmi_GetPrimitiveTexture(m_model, m_shape, face); own >= 0)
+        if (const int own = Qmi_GetFaceLook(model, shape, chosen).texture; own >= 0)
+            worn[chosen] = own;
+        for (int face = 0, count = Qmi_GetPrimitiveListNum(model, shape); !m_surface.isFace() && face < count; ++face)
+            if (const int own = Qmi_GetPrimitiveTexture(model, shape, face); own >= 0)
                 worn[face] = own;
         return worn;
     }
 
     void changeTextures()
     {
+        const auto [part, model, shape, chosen] = m_surface;
         const ColorRecord now = record(), &before = opening();
-        if (now.base != before.base)
-            return removeTexture(MaterialTarget::Shape(m_model, m_shape));
+        if (now.base != before.base) {
+            applyColor(m_surface, m_copy >= 0 ? m_copy : m_color);
+            return;
+        }
         if (now == before)
             return;
         for (const auto &[face, worn] : texturesWorn()) {
             int &own = m_textures.try_emplace(worn, -1).first->second; // other shapes may wear it
             if (own < 0)
                 own = Qmi_CopyTexture(worn);
-            const bool held = Qmi_ChkShapeHoldTCoord(m_model, m_shape);
-            face < 0 ? Qmi_SetShapeTexture(m_model, m_shape, own)
-                     : Qmi_SetPrimitiveTexture(m_model, m_shape, face, own);
+            const bool held = Qmi_ChkShapeHoldTCoord(model, shape);
+            face < 0 ? Qmi_SetShapeTexture(model, shape, own) : Qmi_SetPrimitiveTexture(model, shape, face, own);
             if (face < 0 && held)
-                Qmi_SetShapeHoldTCoord(m_model, m_shape);
+                Qmi_SetShapeHoldTCoord(model, shape);
             followColor(worn, own, before, now);
         }
     }
@@ -181,11 +216,12 @@ private:
         UpdateQtmTextureExtendInfo(texture);
     }
 
-    const int m_model, m_shape;
-    const WholeWall m_wall; // of which the shape may be a piece
+    const MaterialTarget m_surface; // a shape or a face
+    const std::span<const MaterialTarget> m_beside;
+    const WholeWall m_wall, m_inRoom; // of which the shape may be a piece, and the pieces that follow it
     bool m_alone;
     int m_copy = -1;
-    std::map<int, int> m_textures; // copies that this shape alone wears, by their originals
+    std::map<int, int> m_textures; // copies that this surface alone wears, by their originals
     ColorFile m_shared;            // as the others wear it
     QCheckBox *m_aloneCheck = nullptr;
 };
@@ -294,10 +330,10 @@ bool run(MaterialStep &step, SceneColorEditor &editor)
 
 } // namespace
 
-bool editShapeColor(int model, int shape)
+bool editColor(const MaterialTarget &surface, std::span<const MaterialTarget> beside)
 {
     MaterialStep step(QME_UNDO_SHAPE_COLOR, u"色設定"_s);
-    ShapeColorEditor editor(model, shape);
+    SurfaceColorEditor editor(surface, beside);
     return run(step, editor);
 }
 

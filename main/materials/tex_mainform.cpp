@@ -14,8 +14,9 @@ class MappingDialog : public TextureDialog
 {
 public:
     /// `next` receives the shape or face whose surface the user wants to go on with.
-    MappingDialog(const MaterialTarget &target, std::optional<MaterialTarget> &next)
-        : TextureDialog("Tex_MainForm", target)
+    MappingDialog(const MaterialTarget &target, std::span<const MaterialTarget> beside,
+                  std::optional<MaterialTarget> &next)
+        : TextureDialog("Tex_MainForm", target, beside)
     {
         const int worn = m_draft.file().isEmpty() ? firstWornFace() : -1; // what was dropped on one side
         if (const int face = target.isFace() ? target.face : worn; face >= 0) {
@@ -107,14 +108,14 @@ private:
 
 } // namespace
 
-bool Tex_MainForm::Execute(const MaterialTarget &target)
+bool Tex_MainForm::Execute(const MaterialTarget &target, std::span<const MaterialTarget> beside)
 {
     MaterialStep step(typeOfStep(target), TextureStep);
     for (std::optional<MaterialTarget> surface;; surface.reset()) {
-        MappingDialog dialog(target, surface);
+        MappingDialog dialog(target, beside, surface);
         if (!step.run(dialog))
             return false;
-        if (!surface || Tex_MainProForm::Execute(*surface, Tex_MainProForm::Glass))
+        if (!surface || Tex_MainProForm::Execute(*surface, Tex_MainProForm::Glass, beside))
             break;
     }
     step.keep();

@@ -16,7 +16,8 @@ constexpr int Refractions[] = {100, 133, 152, 242}; // hundredths; the entry beh
 class SurfaceDialog : public TextureDialog
 {
 public:
-    SurfaceDialog(const MaterialTarget &target, Tex_MainProForm::Page first) : TextureDialog("Tex_MainProForm", target)
+    SurfaceDialog(const MaterialTarget &target, Tex_MainProForm::Page first, std::span<const MaterialTarget> beside)
+        : TextureDialog("Tex_MainProForm", target, beside)
     {
         const QStringList faces = faceNames();
         const int chosen = target.face < 0 ? firstWornFace() : target.face;
@@ -123,10 +124,10 @@ private:
 
 } // namespace
 
-bool Tex_MainProForm::Execute(const MaterialTarget &target, Page first)
+bool Tex_MainProForm::Execute(const MaterialTarget &target, Page first, std::span<const MaterialTarget> beside)
 {
     MaterialStep step(typeOfStep(target), TextureStep);
-    SurfaceDialog dialog(target, first);
+    SurfaceDialog dialog(target, first, beside);
     const bool accepted = step.run(dialog);
     if (accepted)
         step.keep();

@@ -25,14 +25,15 @@ static int usualMethod(const MaterialTarget &target)
     return size.z * 4 <= std::min(size.x, size.y) ? ParallelMethod : BoxMethod;
 }
 
-TextureDraft::TextureDraft(const MaterialTarget &whole) : m_target(whole)
+TextureDraft::TextureDraft(const MaterialTarget &surface, std::span<const MaterialTarget> beside)
+    : m_firstFace(surface.face), m_beside(beside), m_target(surface)
 {
     m_target.face = -1;
-    if (!whole.isPart()) {
-        for (int face = 0, count = Qmi_GetPrimitiveListNum(whole.model, whole.shape); face < count; ++face)
-            m_faceTextures.push_back(wornMaterial(MaterialTarget::Face(whole.model, whole.shape, face)).texture);
-        m_cameWithCoordinates = texture() >= 0 && Qmi_ChkShapeHoldTCoord(whole.model, whole.shape);
-        m_inRoom = m_wall = wholeWall(SceneObject::Shape(whole.model, whole.shape).frame(), whole.shape);
+    if (const auto [part, model, shape, first] = surface; !surface.isPart()) {
+        for (int face = 0, count = Qmi_GetPrimitiveListNum(model, shape); face < count; ++face)
+            m_faceLooks.push_back(Qmi_GetFaceLook(model, shape, face));
+        m_cameWithCoordinates = texture() >= 0 && Qmi_ChkShapeHoldTCoord(model, shape);
+        m_inRoom = m_wall = wholeWall(SceneObject::Shape(model, shape).frame(), shape);
     }
     mapping.method = usualMethod(m_target);
     backUp();
@@ -61,6 +62,8 @@ void TextureDraft::endBackup(bool restore)
 void TextureDraft::show() const
 {
     dressWholeWall(m_inRoom, m_target.shape);
+    if (m_target.face == m_firstFace)
+        dressLike(m_target, m_beside);
     RX_MAIN::RedrawAllPanes();
 }
 
@@ -238,8 +241,10 @@ void TextureDraft::restore()
     if (!m_target.isFace()) {
         endBackup(true);
         backUp();
-    } else if (const int former = m_faceTextures[m_target.face]; former != texture()) {
-        former < 0 ? removeTexture(m_target) : void(applyTexture(m_target, former));
+    } else if (const SurfaceLook &former = m_faceLooks[m_target.face]; former.texture != texture()) {
+        applyColor(m_target, former.color);
+        if (former.texture >= 0)
+            applyTexture(m_target, former.texture);
     }
     chooseFace(m_target.face);
     show();

@@ -27,7 +27,8 @@ struct SurfacePage {
 class TextureDraft
 {
 public:
-    explicit TextureDraft(const MaterialTarget &whole);
+    /// What lies beside the surface looks like it, and is dressed along.
+    explicit TextureDraft(const MaterialTarget &surface, std::span<const MaterialTarget> beside = {});
     /// Takes all changes back, unless they were kept.
     ~TextureDraft();
     void keep() { m_kept = true; }
@@ -65,10 +66,12 @@ private:
     void endBackup(bool restore);
     void show() const;
 
+    const int m_firstFace;
+    const std::span<const MaterialTarget> m_beside; // that face
     MaterialTarget m_target;
-    WholeWall m_wall;                // of which the shape may be a piece: the others follow it
-    WholeWall m_inRoom;              // those that do for the chosen face
-    std::vector<int> m_faceTextures; // that were seen there at the beginning
+    WholeWall m_wall;                     // of which the shape may be a piece: the others follow it
+    WholeWall m_inRoom;                   // those that do for the chosen face
+    std::vector<SurfaceLook> m_faceLooks; // that were seen there at the beginning
     bool m_cameWithCoordinates = false, m_kept = false;
     int m_own = -1; // made here for what is chosen
     QString m_file;

@@ -139,7 +139,7 @@ void closeInOnStorey()
 bool areRoomsCovered()
 {
     const QSize pane = Qmi_GetScreenSize(PanePerspective);
-    const auto seen = seenAt(PanePerspective, QRectF({}, pane).center());
+    const auto seen = touchedAt(PanePerspective, QRectF({}, pane).center());
     return seen && !isBetweenWalls(seen->point + seen->normal * 300.0);
 }
 

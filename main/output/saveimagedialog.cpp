@@ -4,6 +4,7 @@
 #include "controls/savefiledialog.h"
 #include "formats/picturetype.h"
 #include "main/output/viewpicture.h"
+#include "platform/newfile.h"
 #include "platform/usersettings.h"
 
 #include <QtWidgets>
@@ -215,6 +216,8 @@ bool Etc_File::ShowSaveImageDialog(QWidget *owner, QSize pane, const std::functi
                                    bool perspective, ImageOrder &order)
 {
     ImageOrder first = order;
+    const QFileInfo file(order.path);
+    first.path = folderToSaveIn({file.path(), imageFolder()}) + u'/' + file.fileName(); // elsewhere after a failure
     first.size = order.size.scaled(order.size.boundedTo({Largest, Largest}), Qt::KeepAspectRatio);
     SaveImageDialog dialog(owner, pane, draw, perspective, first);
     if (!dialog.Execute())

@@ -13,6 +13,7 @@
 #include "main/mainwindow/panearea.h"
 #include "main/uistate/tilemode.h"
 #include "main/views/displaymodes.h"
+#include "platform/newfile.h"
 #include "platform/usersettings.h"
 
 #include <QtWidgets>
@@ -133,12 +134,8 @@ QString viewTitle(int entry)
 
 QString imageFolder()
 {
-    for (const QString &folder :
-         {settingText("Directories", "ImageDir"), QStandardPaths::writableLocation(QStandardPaths::PicturesLocation),
-          QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)})
-        if (QFileInfo(folder).isDir())
-            return folder;
-    return QDir::homePath();
+    return folderToSaveIn(
+        {settingText("Directories", "ImageDir"), QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)});
 }
 
 QString writeFault(WriteResult result, const QString &path, qsizetype bytes)

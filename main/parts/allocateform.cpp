@@ -31,15 +31,17 @@ Prt_AllocateForm::Prt_AllocateForm(const std::vector<SceneObject> &objects)
 {
     for (const SceneObject &object : m_objects)
         m_atOpening.push_back(object.placement());
-    if (const SceneObject &first = m_objects[0]; isPiece(first) && !isStorey(first)) {
-        const Box3 body = bodyOf(first);
-        m_pivot = {glm::dvec2(body.min + body.max) / 2.0, 0};
-    }
+    m_beforeTurns = m_objects[0].realPlacement();
+    const Box3 body = bodyOf(m_objects[0]);
+    m_pivot = (body.min + body.max) / 2.0;
+    if (body.min.z <= 0 && body.max.z >= 0) // what is tilted stays on its foot
+        m_pivot.z = 0;
     undoSwitchesWithScene(m_objects);
     addFields();
     Prt_SetData();
     connect(&events(), &ProgramEvents::placementChanged, this, [this] {
         m_typed.clear();
+        m_beforeTurns = m_objects[0].realPlacement();
         Prt_SetData();
         RestoreCmd->setEnabled(true);
     });
@@ -220,17 +222,20 @@ void Prt_AllocateForm::TakeEntries()
         for (int axis = 0; axis < axes; ++axis)
             if (size[axis] != std::abs(real.scale[axis]) * whole[axis])
                 real.scale[axis] = std::copysign(size[axis] / whole[axis], real.scale[axis]); // mirrored parts stay so
+        const Placement former = m_objects[0].realPlacement();
+        const bool onlyTurns = real.position == former.position && real.scale == former.scale;
+        const Placement from = onlyTurns ? m_beforeTurns : former; // else each turn would round the place anew
         // The point nearest to its origin stays: floors and ceilings of a house have that far away.
         const Box3 box = m_objects[0].ownBox();
-        const Placement former = m_objects[0].realPlacement();
         const Vec3 growth = former.scale - real.scale,
                    way = rotationMatrix(real.rotation) * (growth * glm::clamp(Vec3(0), box.min, box.max)) +
-                         turnedAbout(m_pivot, former, real.rotation).position - former.position;
+                         turnedAbout(m_pivot, from, real.rotation).position - former.position;
         for (int axis = 0; axis < 3; ++axis)
             if (way[axis] != 0)
                 LocateText[axis]->setModified(false); // else it would keep the former place
         real.position += way;
         placeAll({m_objects[0].fromReal(real)});
+        m_beforeTurns = onlyTurns ? from : m_objects[0].realPlacement();
     }
 }
 

@@ -39,7 +39,8 @@ private:
     const QString m_nameAtOpening;
     std::vector<Placement> m_atOpening, m_typed; // the latter only while the handles have changed nothing since
     const WayBack m_wayBack;
-    Vec3 m_pivot{0, 0, 0}; // about which typed angles turn: the own origin, of a room the middle of its walls
+    Placement m_beforeTurns;
+    Vec3 m_pivot{0, 0, 0}; // about which typed angles turn, in the own coordinates
     WallOpenings m_walls;
     const Company m_company;
     const std::vector<StoreyHeight> m_storeys;

@@ -295,7 +295,7 @@ void letDown(std::vector<SceneObject> things)
     while (!things.empty()) {
         const SceneObject thing = things.front();
         const Company company({&thing, 1});
-        const Box3 box = standingBox(thing);
+        const Box3 box = footprintOf(thing);
         double height = -HUGE_VAL;
         for (const Vec3 &foot : footPoints(box))
             height = std::max(height, standingHeight(spaceBelow(foot, {&thing, 1}), foot, {&thing, 1}, foot.z + Touch));
@@ -464,14 +464,18 @@ namespace
 /// By how much the highest of these surfaces lies above the feet of the thing; 0 when none does.
 double riseOver(const SceneObject &thing, double depth, Objects bodies)
 {
-    const Box3 box = standingBox(thing);
+    const double foot = standingBox(thing).min.z + depth;
     double rise = 0;
+    std::optional<Box3> footprint;
     for (const SceneObject &body : bodies) {
-        const Box3 other = body.viewBox();
-        if (other.min.x > box.max.x || other.max.x < box.min.x || other.min.y > box.max.y || other.max.y < box.min.y)
+        const Box3 box = thing.viewBox(), other = body.viewBox();
+        if (other.min.x > box.max.x || other.max.x < box.min.x || other.min.y > box.max.y || other.max.y < box.min.y ||
+            other.max.z < foot + Touch || other.min.z > foot + TerraceHeight)
             continue;
-        for (const Vec3 &foot : footPoints(box))
-            for (const PickHit &hit : wholeHouseAlong({foot + Vec3(0, 0, depth + TerraceHeight), {0, 0, -1}}))
+        if (!footprint)
+            footprint = footprintOf(thing);
+        for (const Vec3 &point : footPoints(*footprint))
+            for (const PickHit &hit : wholeHouseAlong({point + Vec3(0, 0, depth + TerraceHeight), {0, 0, -1}}))
                 if (isOf(body, hit) && hit.distance < TerraceHeight - Touch)
                     rise = std::max(rise, TerraceHeight - hit.distance);
     }
@@ -508,7 +512,7 @@ double Company::riseOf(const Member &member) const
     const double rise = stands ? riseOver(member.object, rest.depth, sizedBearers()) : 0;
     if (rise == 0 || (rest.on == Rest::Furniture && rise > Deepest))
         return 0;
-    Box3 box = standingBox(member.object);
+    Box3 box = footprintOf(member.object);
     box.min.z += rise;
     box.max.z += rise;
     return std::max(0.0, rise + liftTo(rest, box, {&member.object, 1}));

@@ -42,7 +42,7 @@ std::optional<Placer::Target> Placer::underPointer(const Target &target) const
     constexpr int Looks = 3; // rugs and steps
     std::vector<double> heights{m_grip->box.min.z + m_grip->rest.depth, target.point.z};
     if (m_grip->rest.on == Rest::Furniture && isSmall()) {
-        const auto ahead = wholeHouseAlong({m_ray.origin - m_hold, m_ray.direction}, itself());
+        const auto ahead = shownThere({m_ray.origin - m_hold, m_ray.direction});
         if (const auto top = std::ranges::find_if(ahead, facesUp); top != ahead.end())
             heights.insert(heights.begin() + 1, top->point.z);
     }

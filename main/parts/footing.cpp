@@ -8,7 +8,9 @@ Footing::Footing(std::span<const SceneObject> moving) : m_objects(moving.begin()
 {
     for (const SceneObject &object : moving) {
         const Hold hold = holdOf(object);
-        Start start{standingBox(object), restOf(object, hold, moving)};
+        const bool isPlant = hold.kind == Hold::Standing && standsOnRoot(object);
+        Start start{isPlant ? footprintOf(object) : standingBox(object), restOf(object, hold, moving),
+                    hasInside(object) && !isStorey(object)};
         const auto bearer = std::ranges::find_if(moving, [&](const SceneObject &other) {
             return std::ranges::any_of(hold.by, [&](const PickHit &hit) { return isOf(other, hit); });
         });
@@ -20,8 +22,20 @@ Footing::Footing(std::span<const SceneObject> moving) : m_objects(moving.begin()
 
 double Footing::lift(size_t object, const Vec3 &way) const
 {
-    const auto &[start, rest, bearer] = m_starts[object];
-    return bearer >= 0 ? lift(bearer, way) : liftTo(rest, {start.min + way, start.max + way}, m_objects);
+    const auto &[start, rest, isRoom, bearer] = m_starts[object];
+    return bearer >= 0 ? lift(bearer, way)
+           : isRoom    ? stepOf(start, way)
+                       : liftTo(rest, {start.min + way, start.max + way}, m_objects);
+}
+
+double Footing::stepOf(const Box3 &room, const Vec3 &way) const
+{
+    const auto floorAt = [this](const Vec3 &foot) {
+        return spaceBelow(foot + Vec3(0, 0, StepHeight), m_objects).floor;
+    };
+    const Vec3 foot = footPoints(room)[0];
+    const double step = std::round((floorAt(foot + way) - floorAt(foot)) * 100) / 100;
+    return std::abs(step) < StepHeight ? step : 0;
 }
 
 std::vector<double> Footing::rises() const

@@ -1,6 +1,7 @@
 #pragma once
 // How the things that move together stand and hang after a move over the plan. What the user has put at a height of its
-// own keeps that.
+// own keeps that. A ready room goes up or down by a step, onto the floor of another one and off it: else both would
+// have their floors and ceilings in one place, and nobody could tell whose lamps these are.
 
 #include "main/core/holding.h"
 
@@ -28,8 +29,10 @@ private:
     struct Start {
         Box3 box;
         Rest rest;
+        bool isRoom = false;
         int bearer = -1; // the one of them that it stands on
     };
+    double stepOf(const Box3 &room, const Vec3 &way) const;
 
     std::vector<SceneObject> m_objects;
     std::vector<Start> m_starts;

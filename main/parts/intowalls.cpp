@@ -56,9 +56,13 @@ std::optional<PickHit> Placer::wallNear(int reach, std::optional<double> height)
     for (double distance = 0; distance <= reach; distance += 0.5)
         for (const QPointF way : {QPointF(1, 0), QPointF(-1, 0), QPointF(0, 1), QPointF(0, -1)}) {
             const QPointF pixel = m_spot.position + way * distance;
-            const auto hit = pointedAt(pixel, isMeant), opening = openingAt(pixel, frames);
-            if (hit || opening)
-                return !hit || (opening && opening->distance < hit->distance) ? opening : hit;
+            const std::vector<PickHit> hits = shownThere(rayAt(m_spot.pane, pixel));
+            const auto hit = std::ranges::find_if(hits, isMeant);
+            const auto opening = openingAt(pixel, frames);
+            if (hit != hits.end() && !(opening && opening->distance < hit->distance))
+                return *hit;
+            if (opening)
+                return opening;
         }
     return {};
 }
@@ -91,10 +95,10 @@ bool Placer::fitIntoWall()
 
 void Placer::turnWithWall()
 {
-    const auto hit = pointedAt(m_spot.position, [](const PickHit &) { return true; });
-    if (!hit || !isWall(*hit) || facesUp(*hit) || facesDown(*hit))
+    const PickHit hit = pointedAt();
+    if (!isWall(hit) || facesUp(hit) || facesDown(hit))
         return;
-    const Vec3 along = m_part.fromView(glm::cross(Up, hit->normal) * 1000.0) - m_part.fromView(Vec3(0));
+    const Vec3 along = m_part.fromView(glm::cross(Up, hit.normal) * 1000.0) - m_part.fromView(Vec3(0));
     turnTo(atan2Degrees(along.y, along.x));
 }
 

@@ -14,11 +14,17 @@
 #include "main/foundation/state.h"
 #include "main/parts/picking.h"
 
+/// What the hand takes with it: of a ready house's roof the whole.
+static SceneObject wholeOf(const SceneObject &object)
+{
+    return object.isShape() && isReadyRoof(object.frame()) ? SceneObject::Part(object.frame()) : object;
+}
+
 Movement::Movement()
 {
     for (const SceneObject &object : PRT_ALOC::Selected())
-        if (!object.isLocked())
-            m_objects.push_back(object);
+        if (const SceneObject whole = wholeOf(object); !object.isLocked() && std::ranges::count(m_objects, whole) == 0)
+            m_objects.push_back(whole);
     m_own = m_objects.size();
     m_wayBack = WayBack(m_objects);
     m_company = Company(m_objects);
@@ -57,8 +63,7 @@ void Movement::letWallsPull(const Vec3 &grabbed, double cover)
         m_grip.emplace(thing, grabbed, m_footing.rest(m_inHand));
         m_grip->cover = cover;
     }
-    if (m_objects.size() == 1)
-        m_place = WallOpenings::Pulled;
+    m_place = m_objects.size() == 1 ? WallOpenings::Pulled : WallOpenings::Near;
 }
 
 void Movement::commit()
@@ -154,40 +159,43 @@ void Movement::shiftTo(const PaneSpot &spot) const
     grip.together = m_objects;
     grip.snapped = [this](const Vec3 &way) { return snapped(way); };
     dragWherePointed(spot, thing, grip);
-    if (m_own == 1 && !g_GravityMode)
+    if (m_own == 1) {
+        fall();
         return placed();
+    }
     shiftOverFloor(Vec3(glm::dvec2(thing.toView(thing.placement().position) - grip.origin), 0));
+}
+
+/// The house stays up, and so do doors in their walls.
+void Movement::fall() const
+{
+    if (!g_GravityMode)
+        return;
+    std::vector<SceneObject> loose(m_objects.begin(), m_objects.begin() + std::ptrdiff_t(m_own));
+    std::erase_if(loose, [this](const SceneObject &object) {
+        return !isThing(object) || m_walls.holds(object) || holdOf(object).kind != Hold::None;
+    });
+    letDown(loose);
 }
 
 void Movement::shiftOverFloor(const Vec3 &way) const
 {
-    place(way);
-    const auto staysUp = [this](const SceneObject &object) { return object.isShape() || m_walls.holds(object); };
-    if (g_GravityMode && std::ranges::none_of(m_objects, staysUp)) {
-        const Box3 box = viewBox();
-        const Vec3 top((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.max.z);
-        const auto down = RX_SELECT::FreeWay({top, {0, 0, -1}}, m_objects);
-        const double floor = down ? std::round((top.z - *down) * 100) / 100 : std::min(g_BasePlane.z, box.min.z);
-        const auto foot = [](const SceneObject &object) { return standingBox(object).min.z; };
-        place(way + Vec3(0, 0, floor - foot(std::ranges::min(m_objects, {}, foot))));
-    } else {
-        const auto standAfter = [this](const Vec3 &way) {
-            for (size_t i = 0; i < m_own; ++i)
-                placeOne(i, way + Vec3(0, 0, liftOf(i, way)));
-            m_company.follow();
-        };
-        standAfter(way);
-        const bool isInWall =
-            std::ranges::any_of(m_objects, [this](const auto &object) { return m_walls.holds(object); });
-        const Vec3 back =
-            isInWall ? Vec3(0) : wayBackFromWalls(m_objects, glm::dvec2(way), m_footing.rises(), m_grabbed);
-        if (back != Vec3(0))
-            standAfter(way + back);
+    const auto standAfter = [this](const Vec3 &way) {
         for (size_t i = 0; i < m_own; ++i)
-            if (m_footing.hangsOnWall(i) && !isInWall)
-                hangOnNearestWall(m_objects[i]);
+            placeOne(i, way + Vec3(0, 0, liftOf(i, way)));
         m_company.follow();
-    }
+    };
+    place(way);
+    standAfter(way);
+    const bool isInWall = std::ranges::any_of(m_objects, [this](const auto &object) { return m_walls.holds(object); });
+    const Vec3 back = isInWall ? Vec3(0) : wayBackFromWalls(m_objects, glm::dvec2(way), m_footing.rises(), m_grabbed);
+    if (back != Vec3(0))
+        standAfter(way + back);
+    for (size_t i = 0; i < m_own; ++i)
+        if (m_footing.hangsOnWall(i) && !isInWall)
+            hangOnNearestWall(m_objects[i]);
+    m_company.follow();
+    fall();
     placed();
     for (size_t i = 0; i < m_own; ++i) // a curtain that covered the frame of its window hangs before that meanwhile
         if (m_footing.hangsOnWall(i) && !m_walls.holds(m_objects[i]))

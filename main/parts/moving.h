@@ -31,8 +31,8 @@ public:
     /// The way, in the coordinates of the panes, changed so that the first object lands on the grid.
     Vec3 snapped(const Vec3 &way) const;
     void shift(const Vec3 &way) const;
-    /// Over the plan: parts that stood on something or hung from a ceiling do so there too. While gravity is on, all
-    /// come to rest on what is below them.
+    /// Over the plan: parts that stood on something or hung from a ceiling do so there too. While gravity is on,
+    /// what nothing holds there comes down to what is below.
     void shiftOverFloor(const Vec3 &way) const;
     /// Whether the mouse takes them to what one points at, and not over a plane: furniture, lamps and pictures.
     bool goWherePointed() const;
@@ -55,6 +55,7 @@ private:
     void place(const Vec3 &way) const;
     double liftOf(size_t object, const Vec3 &way) const;
     void placeOne(size_t object, const Vec3 &way) const;
+    void fall() const;
     void placed() const;
     Placement real(const Placement &ofFirst) const;
     Vec3 sectionSize(int handle, const Vec3 &axis, const Vec3 &target) const;
@@ -70,7 +71,7 @@ private:
     Footing m_footing;
     WayBack m_wayBack;
     mutable std::vector<Placement> m_meant; // for those that are selected
-    WallOpenings::Place m_place = WallOpenings::Near;
+    WallOpenings::Place m_place = WallOpenings::Kept;
     std::optional<Vec3> m_grabbed; // by the mouse, where they were at the start
     size_t m_inHand = 0;           // the one that was grabbed
     std::optional<Grip> m_grip;    // of a thing

@@ -57,7 +57,7 @@ void showPaneMenu(MainWindow &window, int pane, QPointF position)
     add("DeleteMenu");
     menu.AddSeparator();
     add("AllViewMenu(0)", u"全体を表示(&W)"_s);
-    if (const auto hit = seenAt(pane, position)) {
+    if (const auto hit = touchedAt(pane, position)) {
         addOwn(u"ここに視線を移動(&V)"_s, [=] { lookAtPoint(hit->point); });
         if (hasRoomView(hit->part))
             addOwn(u"この部屋の中に入る(&I)"_s, [=] { enterRoom(*hit); });

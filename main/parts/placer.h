@@ -5,8 +5,6 @@
 #include "main/core/wallsection.h"
 #include "main/parts/placing.h"
 
-#include <functional>
-
 inline constexpr double InFront = 20; // of a surface: the air that one points at
 inline constexpr Vec3 Up(0, 0, 1);
 
@@ -34,6 +32,7 @@ private:
     void turnBackTo(const Vec3 &out);
     void moveTo(const Vec3 &middle) const;
     Vec3 snapped(const Vec3 &middle, int keptAxis) const;
+    /// The part, and in a drag all that goes along with it.
     std::span<const SceneObject> itself() const { return m_grip ? m_grip->together : std::span(&m_part, 1); }
     bool isFlat() const;
     bool liesOnFloor() const;
@@ -49,10 +48,13 @@ private:
         std::optional<WallSection::Face> side{}; // upright, of whatever is there
         std::optional<double> height{};          // on that side
     };
-    std::optional<PickHit> pointedAt(QPointF pixel, const std::function<bool(const PickHit &)> &isMeant) const;
+    std::vector<PickHit> shownThere(Ray ray) const;
+    PickHit pointedAt() const;
     Target targetInPlan(const Vec3 &place) const;
     Target targetInView() const;
     Vec3 onBasePlane() const;
+    std::optional<Vec3> groundAlong(const Ray &ray) const;
+    Space spaceUnder(const Vec3 &place) const;
     Space storeyBeside(const Vec3 &place) const;
     std::optional<WallSection::Face> wallBeside(const Vec3 &place, double height, double reach = AtWall) const;
     Vec3 upToWall(const Vec3 &from, const Vec3 &to) const;
@@ -92,7 +94,6 @@ private:
     const PaneSpot m_spot;
     const SceneObject m_part;
     const Mount m_mount;
-    int m_hiddenLevels; // how the pointer meets them
     Ray m_ray;
     int m_axis; // along which the pane looks, or across the plane of movement
     Vec3 m_base, m_half, m_toOrigin;

@@ -6,7 +6,6 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/camera.h"
-#include "main/core/currentstep.h"
 #include "main/core/networkids.h"
 #include "main/core/outofwalls.h"
 #include "main/core/partqueries.h"
@@ -19,19 +18,11 @@
 
 static constexpr double Flat = 20; // rugs, which are no obstacle
 
-/// One looks through translucent roofs from outside, and means a ceiling from inside even while it is hidden.
-static int hiddenLevelsFor(Mount mount)
-{
-    const bool allDrawn =
-        Qmi_GetPartsDispMode() == HiddenLevelsDrawn && naviStepEffects().placeKind == NaviPlaceKind::Anywhere;
-    return allDrawn ? HiddenLevelsDrawn : mount == Mount::Hanging ? HiddenLevelsTranslucent : HiddenLevelsLeftOut;
-}
-
 Placer::Placer(const PaneSpot &spot, const SceneObject &part, Mount mount, const Grip *grip)
-    : m_spot(spot), m_part(part), m_mount(mount), m_hiddenLevels(hiddenLevelsFor(mount)),
-      m_ray(rayAt(spot.pane, spot.position)), m_axis(spot.pane == PanePerspective ? 2 - PersAxis
-                                                     : spot.pane == PaneTop       ? 2
-                                                                                  : 1 - spot.pane),
+    : m_spot(spot), m_part(part), m_mount(mount), m_ray(rayAt(spot.pane, spot.position)),
+      m_axis(spot.pane == PanePerspective ? 2 - PersAxis
+             : spot.pane == PaneTop       ? 2
+                                          : 1 - spot.pane),
       m_base(part.toView(g_BasePlane)), m_grip(grip)
 {
     m_ray.direction = glm::normalize(m_ray.direction);
@@ -104,7 +95,7 @@ void Placer::turnBackTo(const Vec3 &out)
 /// all that it stands on comes to the ground. How high that is; else nothing.
 std::optional<double> Placer::groundAround(const Space &space, const Vec3 &place) const
 {
-    constexpr double LeastRoom = 200, Foot = 20;
+    constexpr double LeastRoom = 200;
     const Box3 box = standingBox(m_part);
     const Vec3 way(glm::dvec2(place) - glm::dvec2(box.min + box.max) / 2.0, 0);
     const auto heightAt = [&](const Vec3 &point) { return standingHeight(space, point + way, itself()); };
@@ -118,22 +109,10 @@ std::optional<double> Placer::groundAround(const Space &space, const Vec3 &place
     }
     if (low > high)
         return {};
-    std::array<std::optional<Vec3>, 4> feet; // the outermost
-    forEachPart(m_part.part, [&](int part, const glm::dmat4 &) {
-        const int model = Qmi_GetPartsModelIndex(part);
-        for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape) {
-            PolygonMesh mesh;
-            Qmi_GetPrimitivePolygon(model, shape, -1, mesh);
-            Qmi_TransferPoints(mesh.vertices, part, asLevel(EditSelection.CurrentParts));
-            for (const Vec3 &point : mesh.vertices)
-                for (int i = 0; i < 4 && point.z < box.min.z + Foot; ++i)
-                    if (!feet[i] || glm::dot(point - *feet[i], Vec3(i & 1 ? 1 : -1, i & 2 ? 1 : -1, 0)) > 0)
-                        feet[i] = point;
-        }
-    });
-    double ground = -HUGE_VAL;
-    for (const auto &foot : feet)
-        ground = std::max(ground, foot ? heightAt(*foot) : HUGE_VAL);
+    const std::vector<Vec3> feet = feetOf(m_part);
+    double ground = feet.empty() ? HUGE_VAL : -HUGE_VAL;
+    for (const Vec3 &foot : feet)
+        ground = std::max(ground, heightAt(foot));
     return ground <= space.floor + RugHeight ? std::optional(ground) : std::nullopt;
 }
 

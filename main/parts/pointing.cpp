@@ -37,8 +37,7 @@ bool isEven(const PickHit &hit)
     return std::abs(hit.normal.z) < Upright && ((goesOn(60) && goesOn(120)) || (goesOn(-60) && goesOn(-120)));
 }
 
-/// Nobody means to put anything there who points down into a room.
-bool isOverRoom(const PickHit &hit) { return bearsNothing(hit) || (isWall(hit) && facesUp(hit)); }
+double headingOf(const Ray &ray) { return atan2Degrees(ray.direction.y, ray.direction.x); }
 
 /// A door or window counts as a flat board before all that it consists of, whatever edge of it is met.
 PickHit inFrontOf(const SceneObject &fitting, PickHit hit, const Ray &ray)
@@ -52,37 +51,58 @@ PickHit inFrontOf(const SceneObject &fitting, PickHit hit, const Ray &ray)
 }
 } // namespace
 
-/// Where the line of sight meets it, which is the ground in the perspective. Near the horizon that is too far away, and
-/// an upright plane through the origin takes its place.
+/// Where the line of sight meets it, which in the perspective is the ground. That ends before the horizon; who looks
+/// higher means a place ahead of him.
 Vec3 Placer::onBasePlane() const
 {
-    constexpr double Reach = 30000;
-    Vec3 point = m_ray.origin;
-    if (m_spot.pane != PanePerspective) {
-        point[m_axis] = m_base[m_axis];
-        return point;
+    constexpr double Ahead = 3000;
+    if (m_spot.pane == PanePerspective) {
+        const Vec3 ahead(glm::dvec2(m_ray.origin + unitVector(0, headingOf(m_ray)) * Ahead), m_base.z);
+        return groundAlong(m_ray).value_or(ahead);
     }
-    const double way = (m_base.z - m_ray.origin.z) / m_ray.direction.z;
-    if (std::abs(m_ray.direction.z) >= sinDegrees(15) || (way > 0 && way < Reach))
-        return m_ray.origin + m_ray.direction * std::abs(way);
-    Qmi_LinePlaneIntersectEx(m_ray, Vec3(0), Up, glm::cross(m_ray.direction, Up), point);
-    Box3 all;
-    Qmi_GetCurrentBoundary(all);
-    const Vec3 room = glm::max(2.0 * (all.max - all.min), Vec3(Reach));
-    return glm::clamp(point, all.min - room, all.max + room);
+    Vec3 point = m_ray.origin;
+    point[m_axis] = m_base[m_axis];
+    return point;
 }
 
-/// What the user means there, of whatever storey.
-std::optional<PickHit> Placer::pointedAt(QPointF pixel, const std::function<bool(const PickHit &)> &isMeant) const
+std::optional<Vec3> Placer::groundAlong(const Ray &ray) const
 {
-    const auto isLookedThrough = [this](const PickHit &hit) {
-        return (m_grip && hit.distance < m_grip->cover) ||
-               std::ranges::any_of(itself(), [&hit](const SceneObject &own) { return isOf(own, hit); });
-    };
-    for (const PickHit &hit : pickEverywhere(rayAt(m_spot.pane, pixel), m_spot.pane, m_hiddenLevels))
-        if (!isLookedThrough(hit) && isMeant(hit))
-            return hit;
-    return {};
+    constexpr double Horizon = 30000;
+    const double way = (m_base.z - ray.origin.z) / ray.direction.z;
+    return way > 0 && way < Horizon ? std::optional(ray.origin + ray.direction * way) : std::nullopt;
+}
+
+/// What was before the thing when the mouse took it is looked through like the thing itself.
+std::vector<PickHit> Placer::shownThere(Ray ray) const
+{
+    ray.direction = glm::normalize(ray.direction);
+    if (m_grip)
+        ray.origin += ray.direction * m_grip->cover;
+    std::vector<PickHit> hits = shownAlong(m_spot.pane, ray, itself());
+    std::erase_if(hits, [this](const PickHit &hit) { return isGhost(m_spot.pane, hit); });
+    return hits;
+}
+
+/// Where the pane shows nothing, the ground goes on. Who looks over all that is there, such as the walls of a room
+/// without a ceiling, means what he sees below that.
+PickHit Placer::pointedAt() const
+{
+    constexpr double Step = 2; // degrees
+    Ray ray = m_ray;
+    for (double height = glm::degrees(std::asin(ray.direction.z)); height > -90; height -= Step) {
+        if (const std::vector<PickHit> hits = shownThere(ray); !hits.empty())
+            return hits.front();
+        if (const auto ground = groundAlong(ray); ground || m_spot.pane != PanePerspective)
+            return {.point = ground.value_or(onBasePlane()), .normal = Up};
+        ray.direction = unitVector(height - Step, headingOf(m_ray));
+    }
+    return {.point = onBasePlane(), .normal = Up};
+}
+
+/// In the plan where the user works, else below what he sees.
+Space Placer::spaceUnder(const Vec3 &place) const
+{
+    return m_spot.pane == PaneTop ? workspaceAt(place, itself()) : spaceBelow(place, itself());
 }
 
 /// Below a wall there need not be a floor: who points there means the storey of the rooms beside it.
@@ -91,7 +111,7 @@ Space Placer::storeyBeside(const Vec3 &place) const
     constexpr double Beside = 300;
     std::vector<Space> spaces;
     for (const Vec3 &way : {Vec3(0), Vec3(1, 0, 0), Vec3(0, 1, 0), Vec3(-1, 0, 0), Vec3(0, -1, 0)})
-        spaces.push_back(workspaceAt(place + way * Beside, itself()));
+        spaces.push_back(spaceUnder(place + way * Beside));
     return std::ranges::min(spaces, {}, [chosen = isStoreyChosen(), base = baseHeight()](const Space &space) {
         return chosen ? std::abs(space.floor - base) : -space.floor;
     });
@@ -109,8 +129,7 @@ Placer::Target Placer::targetInPlan(const Vec3 &place) const
 {
     constexpr double Pixels = 4, Railing = 700;
     const bool isWallHere = std::ranges::any_of(wholeHouseAlong({place, -Up}, itself()), isWall);
-    const Space here = workspaceAt(place, itself()),
-                beside = isWallHere || isStoreyChosen() ? storeyBeside(place) : here;
+    const Space here = spaceUnder(place), beside = isWallHere || isStoreyChosen() ? storeyBeside(place) : here;
     Target target{.point = place, .seen = place, .space = isWallHere ? beside : here, .storey = beside.floor};
     target.wall = wallBeside(place, beside.floor + UsualLintel);
     if (isWallHere || (target.wall && target.wall->distance < Pixels * Qmi_GetUnitFactor() / 100))
@@ -124,48 +143,37 @@ Placer::Target Placer::targetInPlan(const Vec3 &place) const
 
 Placer::Target Placer::targetInView() const
 {
-    constexpr double Recess = 200;                           // of a door in its wall
-    const bool ghosts = m_hiddenLevels != HiddenLevelsDrawn; // which one sees through from outside
-    auto hit = pointedAt(m_spot.position, [&](const PickHit &h) {
-        if (isOverRoom(h))
-            return false;
-        if (m_mount == Mount::Hanging)
-            return facesDown(h) || !ghosts || !liesIn(h.part, isHiddenLevel);
-        return !liesOnFloor() || RX_SELECT::IsOfBuilding(h) || fittingOf(h) ||
-               h.point.z < spaceAt(h.point, itself()).floor + RugHeight;
-    });
-    const Vec3 ground = onBasePlane();
-    const bool isBare = m_spot.pane == PanePerspective && spacesAt(ground, itself()).front().bearer < 0;
-    if (!hit || (isBare && hit->point.z < ground.z - 1))
-        hit = {.point = ground, .normal = Up};
-    const auto fitting = fittingOf(*hit);
+    constexpr double Recess = 200; // of a door in its wall
+    PickHit hit = pointedAt();
+    const auto fitting = fittingOf(hit);
     if (fitting)
-        hit = inFrontOf(*fitting, *hit, m_ray);
-    const Vec3 before = hit->point + hit->normal * InFront;
-    const auto side = sideOf(*hit);
-    Target target{.point = before, .seen = hit->point, .space = spaceBelow(before, itself()), .side = side};
+        hit = inFrontOf(*fitting, hit, m_ray);
+    const Vec3 before = hit.point + hit.normal * InFront;
+    const bool isInAir = bearsNothing(hit); // like a lamp: below it
+    const auto side = isInAir ? std::nullopt : sideOf(hit);
+    Target target{.point = before, .seen = hit.point, .space = spaceBelow(before, itself()), .side = side};
     target.storey = target.space.floor;
-    target.point.z = heightAt(target.space, before, side || facesDown(*hit) ? hit->point.z : HUGE_VAL);
+    target.point.z = heightAt(target.space, before, side || facesDown(hit) ? hit.point.z : HUGE_VAL);
     // Who points at a roof or a carport means what is below, and at the railing of a balcony the balcony.
     const bool isPanel = isFlat() && Qmi_GetPartsVisibleGroup(m_part.part) == GroupEquipment; // for the roof
-    const bool meansBelow = facesUp(*hit) && hit->point.z > target.point.z + 1 && !isPanel;
-    if (meansBelow || (side && hit->point.z > target.space.floor + HeadRoom && isRailing(*hit))) {
-        target = targetInPlan(meansBelow ? before : hit->point - hit->normal * InFront);
-        target.seen = hit->point;
+    const bool isAbove = facesUp(hit) && !isInAir && hit.point.z > target.point.z + 1 && !isPanel;
+    if (isAbove || (side && hit.point.z > target.space.floor + HeadRoom && isRailing(hit))) {
+        target = targetInPlan(isAbove ? before : hit.point - hit.normal * InFront);
+        target.seen = hit.point;
         return target;
     }
-    if (facesUp(*hit) && !isStairs(m_part.part))
-        target.point.z = std::max(hit->point.z, target.space.floor);
+    if (facesUp(hit) && !isInAir && !isStairs(m_part.part))
+        target.point.z = std::max(hit.point.z, target.space.floor);
     target.air = glm::dvec2(target.point);
     if (fitting) {
         target.side->fitting = fitting->part;
         target.air += target.side->out * Recess;
     } else if (side) {
-        target.height = hit->point.z;
+        target.height = hit.point.z;
     }
     target.wall =
-        fitting || (side && isWall(*hit)) ? target.side : wallBeside(target.point, target.storey + UsualLintel);
-    if (side && !fitting && !isWall(*hit) && !isEven(*hit)) { // the wall behind it counts
+        fitting || (side && isWall(hit)) ? target.side : wallBeside(target.point, target.storey + UsualLintel);
+    if (side && !fitting && !isWall(hit) && !isEven(hit)) { // the wall behind it counts
         target.height.reset();
         if (target.wall)
             target.side->out = target.wall->out;

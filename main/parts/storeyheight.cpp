@@ -389,7 +389,7 @@ void StoreyHeight::joinTop()
         if (const Vec3 size = body.box.max - body.box.min;
             body.top & Foot && body.isWall() && body.box.max.z > top - Near && size.x + size.y > longest) {
             longest = size.x + size.y;
-            m_height = size.z;
+            m_height = body.box.max.z - std::max(body.box.min.z, m_level); // it may reach down beside a lower roof
         }
     Box3 around = m_box;
     std::vector<SceneObject> above;

@@ -425,19 +425,31 @@ bool WallOpenings::isReached(const KnownFitting &fitting, const Now &now) const
     return (!any.empty() && isNew(any[0])) || (!fits.empty() && (isNew(fits[0]) || hasMoved(fits[0])));
 }
 
-/// Who pushes it along its wall past the end means the place there, not the air outside or the wall across.
+/// Who pushes it along its wall past the end means the place there, not the air outside or the wall across. A hand that
+/// is unsteady, or comes round something, doesn't take it out: that needs a way of a door's width, or another wall that
+/// it comes into.
 std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &now, Place place) const
 {
-    constexpr double Pull = 300;
+    constexpr double Pull = 300, Away = 800;
+    const Corners corners = fitting.part.corners();
     const double reach = place == Pulled ? Pull : 0;
     const std::vector<int> there = wallsToFit(fitting.part, now.walls, reach);
     std::vector<int> former;
     for (const Passage &passage : fitting.passages)
         if (const auto wall = std::ranges::find(now.known, passage.wall); wall != now.known.end())
             former.push_back(int(wall - now.known.begin()));
-    if (place == Exact || former.empty() || !now.walls[former[0]].isInLine(fitting.part.corners(), reach))
+    if (place == Exact || former.empty())
         return there;
-    return there.empty() || !now.walls[there[0]].isParallelTo(now.walls[former[0]]) ? former : there;
+    const WallFrame &own = now.walls[former[0]];
+    if (place == Kept)
+        return former;
+    const auto isAlong = [&](const std::vector<int> &walls) { return now.walls[walls[0]].isParallelTo(own); };
+    if (own.isInLine(corners, reach))
+        return there.empty() || !isAlong(there) ? former : there;
+    if (!own.isInLine(corners, Away))
+        return there;
+    const std::vector<int> into = wallsToFit(fitting.part, now.walls, 0);
+    return into.empty() || isAlong(into) ? former : into;
 }
 
 /// Coming from beside the wall, the part goes into the middle of its thickness and stays between its foot and its top,
@@ -459,20 +471,20 @@ void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place plac
     if (place == Exact)
         return;
 
-    const Box3 box = wall.boxOf(part.corners());
+    const auto stood = std::ranges::find(fitting.passages, known, &Passage::wall);
+    const bool isOwnWall = stood != fitting.passages.end();
+    if (isOwnWall && part.placement().scale != fitting.start.now.scale)
+        return stopEdges(fitting, walls, now);
+    const Box3 box = wall.boxOf(part.corners()), whole{Vec3(0), Vec3(1)}, start = isOwnWall ? stood->box : whole;
     const Vec3 size = box.max - box.min, middle = (box.min + box.max) / 2.0;
     const bool isDoor = size.z * wall.size().z >= HeadRoom;
-    Vec3 way(0);
-    if (!fitting.hasHole()) {
-        const bool liesThere = !isDoor && isFitting(part.part) && box.min.z * wall.size().z < OnFloor;
-        const double foot = liesThere ? UsualLintel / wall.size().z - size.z : box.min.z;
-        way.y = 0.5 - middle.y;
-        way.z = std::clamp(foot, 0.0, std::max(0.0, 1 - size.z)) - box.min.z;
-    } else if (place == Pulled) {
-        way.y = (fitting.passages[0].box.min.y + fitting.passages[0].box.max.y) / 2 - middle.y;
-    }
+    const bool liesThere = !fitting.hasHole() && !isDoor && isFitting(part.part) && box.min.z * wall.size().z < OnFloor;
+    const Vec3 rise(0, 0, liesThere ? UsualLintel / wall.size().z - box.max.z : 0);
+    const bool keepsDepth = fitting.hasHole() || (isOwnWall && place == Kept);
+    const double depth = keepsDepth ? (fitting.passages[0].box.min.y + fitting.passages[0].box.max.y) / 2 : 0.5;
+    Vec3 way(0, depth - middle.y, rise.z + wayWithinWall(whole, start, {box.min + rise, box.max + rise}, 2, 1));
     if (fitting.isPlaced)
-        way.x = wayBetweenWalls(part, walls, now.walls);
+        way.x = wayBetweenWalls(part, walls, now.walls, isOwnWall ? Stretch{start.min.x, start.max.x} : Stretch());
     const std::vector<WallOpening> free = freeIn(now, walls[0]);
     const auto hole = std::ranges::find_if(
         free, [&](const WallOpening &hole) { return hole.left < middle.x && middle.x < hole.right; });
@@ -484,6 +496,31 @@ void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place plac
     to.position = glm::round((to.position + glm::dmat3(fromWall) * way) * 1e6) / 1e6;
     if (way != Vec3(0) && isFinite(to))
         part.setPlacement(to);
+}
+
+/// A door or window that has got another size: the edge that was pulled stops at the next opening, at a wall that meets
+/// this one and at its ends, and the other one stays.
+void WallOpenings::stopEdges(const KnownFitting &fitting, const std::vector<int> &walls, const Now &now) const
+{
+    const WallFrame &wall = now.walls[walls[0]];
+    const auto passageOf = [&](int number) {
+        return std::ranges::find(fitting.passages, now.known[number], &Passage::wall);
+    };
+    const Box3 stood = passageOf(walls[0])->box, box = wall.boxOf(fitting.part.corners());
+    std::vector<Stretch> taken;
+    for (const int number : cutBy(fitting.part.corners(), walls[0], now.walls))
+        for (const WallOpening &hole : now.walls[number].wall().openings)
+            if (const auto own = passageOf(number); own == fitting.passages.end() || own->hole != hole) {
+                const Box3 other = wall.boxOf(now.walls[number].cornersOf(hole));
+                taken.push_back({other.min.x, other.max.x});
+            }
+    const Stretch room = roomAlong(fitting.part, walls, now.walls, {stood.min.x, stood.max.x}, taken).back();
+    const WallOpening pulled{box.min.x, box.max.x, box.min.z, box.max.z},
+        stopped{std::max(box.min.x, room.from), std::min(box.max.x, room.to),
+                std::max(box.min.z, std::min(stood.min.z, 0.0)), std::min(box.max.z, std::max(stood.max.z, 1.0))};
+    const glm::dmat4 back = m_walls[now.known[walls[0]]].wayOf(pulled, wall.wall(), stopped);
+    if (!isNear(pulled, stopped))
+        fitting.part.setPlacement(fitting.carriedBy(back, fitting.part.placement()));
 }
 
 /// They are shares of a wall that the caller sizes, and stay where they are when a neighbour makes it longer.

@@ -30,8 +30,9 @@ public:
 
     /// Coming to a wall, a door turns with it and goes into the middle of its thickness and of an opening without a
     /// door, unless its place was typed, and stops at the walls that meet this one. A wall pulls what the mouse drags,
-    /// for walls seldom stand on the grid.
-    enum Place { Pulled, Near, Exact };
+    /// for walls seldom stand on the grid. Who pulls a door or window clearly away takes it out of its wall; what is
+    /// not done by the mouse leaves it there.
+    enum Place { Pulled, Near, Kept, Exact };
     /// After each step of the change; every step counts from before the first. The doors of a wall that moves go along.
     /// In one that gets another size they keep theirs, and their place while there is room (main/core/belonging.h).
     void settle(Place place = Near);
@@ -105,6 +106,7 @@ private:
     std::vector<int> wallsFor(const KnownFitting &fitting, const Now &now, Place place) const;
     std::vector<WallOpening> freeIn(const Now &now, size_t wall) const;
     void fitIn(const KnownFitting &fitting, const Now &now, Place place) const;
+    void stopEdges(const KnownFitting &fitting, const std::vector<int> &walls, const Now &now) const;
     bool openWalls(const Now &now, const std::vector<KnownFitting> &fittings) const;
 
     std::shared_ptr<const SceneData> m_before;

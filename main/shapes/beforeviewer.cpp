@@ -118,10 +118,8 @@ private:
 
     std::optional<PickHit> firstSeen(const Ray &ray) const
     {
-        for (const PickHit &hit : pickEverywhere(ray))
-            if (!isGhost(PanePerspective, hit) && !isOf(m_object, hit))
-                return hit;
-        return {};
+        const std::vector<PickHit> hits = shownAlong(PanePerspective, ray, itself());
+        return hits.empty() || isGhost(PanePerspective, hits[0]) ? std::nullopt : std::optional(hits[0]);
     }
 
     /// From the target towards the eye, and then beside that line.

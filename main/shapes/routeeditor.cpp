@@ -98,8 +98,9 @@ private:
 };
 
 Mdl_RouteForm::Mdl_RouteForm(const EditedShape &shape, const SweepPath &path,
-                             std::function<void(const SweepPath &)> write, QWidget *parent)
-    : FieldDialog(parent), m_shape(shape), m_atOpening(path), m_path(path), m_write(std::move(write))
+                             std::function<void(const SweepPath &)> take, std::function<void()> preview,
+                             QWidget *parent)
+    : FieldDialog(parent), m_shape(shape), m_atOpening(path), m_path(path), m_preview(std::move(preview))
 {
     setObjectName(u"Mdl_RouteForm"_s);
     setWindowTitle(u"経路編集"_s);
@@ -108,16 +109,12 @@ Mdl_RouteForm::Mdl_RouteForm(const EditedShape &shape, const SweepPath &path,
     Qmi_SetHandleSW(false);
     addButton(u"プレビュー(&P)"_s, [this] {
         if (checkNumbers(this))
-            m_write(m_path);
+            m_preview();
     });
-    addButton(u"元に戻す(&U)"_s, [this] {
-        m_path = m_atOpening;
-        m_selected = 0;
-        m_write(m_path);
-        m_fields.show(true);
-    });
+    addButton(u"元に戻す(&U)"_s, [this] { restore(); });
     auto *content = new QVBoxLayout;
     content->addLayout(pointFields());
+    m_fields.onShow([this, take] { take(m_path); });
     m_fields.onShow(RX_MAIN::RedrawPanesNoPers);
     setContent(content, false);
     const PaneArea &panes = MainWindow::instance()->panes();
@@ -206,6 +203,14 @@ QRegion Mdl_RouteForm::bodyOnPanes() const
 
 Mdl_RouteForm *Mdl_RouteForm::shown() { return openForm; }
 
+void Mdl_RouteForm::restore()
+{
+    m_path = m_atOpening;
+    m_selected = 0;
+    m_fields.show(true);
+    m_preview();
+}
+
 void Mdl_RouteForm::done(int result)
 {
     if (openForm != this || (result == Accepted && !checkNumbers(this)))
@@ -213,7 +218,7 @@ void Mdl_RouteForm::done(int result)
     openForm = nullptr;
     disconnect(&events(), nullptr, this, nullptr);
     Qmi_SetHandleSW(true);
-    m_write(result == Accepted ? m_path : m_atOpening);
+    result == Accepted ? m_preview() : restore();
     RX_UICTL::ShowStatusMessage({});
     QDialog::done(result);
 }

@@ -11,9 +11,9 @@ class Mdl_RouteForm : public FieldDialog
 {
 public:
     /// The path is in the shape's own coordinates; the user sees those of its part.
-    /// `write` gives a path to the body: at preview and OK the edited one, at restore and cancel the first.
-    Mdl_RouteForm(const EditedShape &shape, const SweepPath &path, std::function<void(const SweepPath &)> write,
-                  QWidget *parent);
+    /// `take` gives the body its path as soon as that is drawn; `preview` shows it.
+    Mdl_RouteForm(const EditedShape &shape, const SweepPath &path, std::function<void(const SweepPath &)> take,
+                  std::function<void()> preview, QWidget *parent);
     void done(int result) override;
     /// Null while no path is being edited.
     static Mdl_RouteForm *shown();
@@ -22,10 +22,14 @@ public:
     std::optional<Qt::CursorShape> cursorAt(int pane, QPointF position) const;
     void paint(int pane, QPainter &painter) const;
 
+protected:
+    bool holdsWork() const override { return m_path != m_atOpening; }
+
 private:
     class PointDrag;
 
     QLayout *pointFields();
+    void restore();
     glm::dmat4 toPart() const { return shapeMatrix(m_shape.values().placement); }
     Vec3 inViews(const Vec3 &point) const;
     QPointF inPane(int pane, const Vec3 &point) const;
@@ -42,6 +46,6 @@ private:
     const EditedShape &m_shape;
     const SweepPath m_atOpening;
     SweepPath m_path;
-    std::function<void(const SweepPath &)> m_write;
+    const std::function<void()> m_preview;
     int m_selected = 0; // -1 none
 };

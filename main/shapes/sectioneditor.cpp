@@ -3,6 +3,7 @@
 #include "controls/commandbutton.h"
 #include "controls/fielddialog.h"
 #include "controls/lengths.h"
+#include "controls/maylose.h"
 #include "controls/pictures.h"
 #include "controls/slider.h"
 #include "controls/toolbar.h"
@@ -99,10 +100,9 @@ private:
 
 } // namespace
 
-Mdl_EditForm::Mdl_EditForm(const Section &section, const Vec2 &one, std::function<void(const Section &)> preview,
-                           QWidget *parent)
-    : QDialog(parent), m_atOpening(section), m_one(one), m_preview(std::move(preview)), m_model(section),
-      m_options(loadOptions()), m_canvas(new SectionCanvas(m_model, m_options)), m_status(new QLabel)
+Mdl_EditForm::Mdl_EditForm(Section &section, const Vec2 &one, std::function<void()> preview, QWidget *parent)
+    : QDialog(parent), m_section(section), m_atOpening(section), m_one(one), m_preview(std::move(preview)),
+      m_model(section), m_options(loadOptions()), m_canvas(new SectionCanvas(m_model, m_options)), m_status(new QLabel)
 {
     setObjectName(u"Mdl_EditForm"_s);
     setWindowTitle(u"断面編集"_s);
@@ -126,7 +126,11 @@ Mdl_EditForm::Mdl_EditForm(const Section &section, const Vec2 &one, std::functio
     layout->addWidget(toolBar());
     layout->addLayout(body);
 
-    m_fields.onShow([this] { m_canvas->viewport()->update(); });
+    m_fields.onShow([this] {
+        m_canvas->viewport()->update();
+        if (m_model.HasDistinctPoints())
+            m_section = m_model.section();
+    });
     connect(m_canvas, &SectionCanvas::changed, this, [this] { m_fields.show(); });
     connect(m_canvas, &SectionCanvas::message, m_status, &QLabel::setText);
     m_fields.show();
@@ -397,7 +401,7 @@ QWidget *Mdl_EditForm::buttons()
 {
     const auto preview = [this] {
         if (takeSection())
-            m_preview(section());
+            m_preview();
     };
     const auto restore = [this] {
         m_model = SectionModel(m_atOpening);
@@ -428,8 +432,18 @@ void Mdl_EditForm::done(int result)
         if (!takeSection())
             return;
         saveOptions(m_options);
+    } else {
+        m_section = m_atOpening;
     }
     QDialog::done(result);
+}
+
+void Mdl_EditForm::closeEvent(QCloseEvent *event)
+{
+    if (!isVisible() || m_section == m_atOpening)
+        return QDialog::closeEvent(event);
+    closeAfterQuestion(*this);
+    event->setAccepted(!isVisible());
 }
 
 /// Enter and Esc belong to the drawing: a slip must not close the window.

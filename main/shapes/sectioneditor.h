@@ -1,6 +1,7 @@
 #pragma once
 // The modal window in which the section of an extrusion, a solid of revolution or a sweep body is drawn: menus,
-// toolbar and fields around the drawing area. It works on a copy; after OK the caller takes `section()`.
+// toolbar and fields around the drawing area. The section is always as it is drawn, so that it is in every copy of the
+// design; cancel puts the first one back.
 
 #include "controls/fieldset.h"
 #include "main/shapes/sectioncanvas.h"
@@ -14,15 +15,13 @@ class QMenuBar;
 class Mdl_EditForm : public QDialog
 {
 public:
-    /// `one` are the lengths that the number 1 stands for. `preview` shows a section in the scene. The window deletes
+    /// `one` are the lengths that the number 1 stands for. `preview` shows the section in the scene. The window deletes
     /// itself when it closes.
-    Mdl_EditForm(const Section &section, const Vec2 &one, std::function<void(const Section &)> preview,
-                 QWidget *parent);
-
-    Section section() const { return m_model.section(); }
+    Mdl_EditForm(Section &section, const Vec2 &one, std::function<void()> preview, QWidget *parent);
     void done(int result) override;
 
 protected:
+    void closeEvent(QCloseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *) override;
 
@@ -46,9 +45,10 @@ private:
     bool takeSection();
     bool hasChord() const;
 
+    Section &m_section;
     const Section m_atOpening;
     const Vec2 m_one;
-    std::function<void(const Section &)> m_preview;
+    const std::function<void()> m_preview;
     SectionModel m_model;
     SectionOptions m_options;
     FieldSet m_fields;

@@ -77,6 +77,21 @@ Vec3 footOf(const EditedShape &shape)
     return point;
 }
 
+/// What the editors of sections and paths draw.
+bool isSameDrawing(const ShapeParameters &a, const ShapeParameters &b)
+{
+    const auto isSame = [&b]<class Parameter>(const Parameter &own) {
+        const Parameter &other = std::get<Parameter>(b);
+        if constexpr (requires { own.path; })
+            return own.path == other.path && own.section == other.section;
+        else if constexpr (requires { own.section; })
+            return own.section == other.section;
+        else
+            return true;
+    };
+    return std::visit(isSame, a);
+}
+
 class ShapeDialog : public ToolWindow
 {
 public:
@@ -85,6 +100,8 @@ public:
 private:
     bool mayAccept() override { return takeInputs(true); }
     void place() override { placeOffSelection(); }
+    bool holdsWork() const override { return !isSameDrawing(m_values.parameters, m_atOpening.parameters); }
+    void putAtRest() const override;
     void closing(bool accepted) override;
     void closed(bool accepted) override;
     QLayout *nameRow();
@@ -416,13 +433,23 @@ void ShapeDialog::takeOpening(const WallParameter &fitted, const Placement &form
     own.openingLeft = std::clamp(own.openingLeft, 0.0, std::max(0.0, 1 - own.openingWidth));
 }
 
+/// As OK would leave it. The editors draw into the values.
+void ShapeDialog::putAtRest() const
+{
+    EditedShape(m_shape).write(m_values);
+    m_company.follow();
+}
+
 void ShapeDialog::closing(bool accepted)
 {
+    const ShapeValues drawn = m_values; // an editor that is still open puts back the first section or path
     if (Mdl_RouteForm *route = Mdl_RouteForm::shown())
         route->reject();
     for (QDialog *editor : findChildren<QDialog *>(Qt::FindDirectChildrenOnly))
         editor->reject();
-    if (!accepted)
+    if (accepted)
+        m_values = drawn;
+    else
         restore();
     const ShapeParameters &formerly = m_kind.kind == ShapeKind::Wall ? m_untyped.parameters : m_atOpening.parameters;
     const bool isOnlyPlaced = m_values.name == m_atOpening.name && m_values.parameters == formerly;
@@ -475,9 +502,8 @@ bool MDL_MAIN::IsShapeHandleAllOff()
 
 void MDL_MAIN::SetShapeHandleSwitch(bool lock)
 {
-    const int axes = lock ? 0 : 7;
     SceneObject::Shape(EditSelection.SelectedModel, EditSelection.SelectedShape).setLocked(lock);
-    Qmi_SetHandleControlSW(axes, axes, axes);
+    RX_MAIN::SetHandleControl();
 }
 
 static const AreaCommands commands([](Actions &, MainWindow &window) {

@@ -122,18 +122,10 @@ void editSection(ShapePage &page, Section &section)
 {
     if (!checkNumbers(page.dialog))
         return;
-    const auto preview = [&](const Section &edited) {
-        const Section kept = std::exchange(section, edited);
-        page.preview();
-        section = kept;
-    };
     const Vec3 half = glm::abs(page.values.placement.scale) / 2.0;
     const bool upright = std::holds_alternative<RevolveParameter>(page.values.parameters);
-    auto *editor = new Mdl_EditForm(section, Vec2{half.x, upright ? half.z : half.y}, preview, page.dialog);
-    QObject::connect(editor, &QDialog::accepted, [&, editor] {
-        section = editor->section();
-        page.fields.show();
-    });
+    auto *editor = new Mdl_EditForm(section, Vec2{half.x, upright ? half.z : half.y}, page.preview, page.dialog);
+    QObject::connect(editor, &QDialog::finished, page.dialog, [&page] { page.fields.show(); });
     editor->show();
 }
 
@@ -174,9 +166,8 @@ void editRoute(ShapePage &page, SweepParameter &sweep)
         if (sweep.standsUpright() && followsSize(sweep.path) && !followsSize(edited))
             standUpright(sweep, page.values.placement);
         sweep.path = edited;
-        page.preview();
     };
-    auto *editor = new Mdl_RouteForm(page.shape, sweep.path, take, page.dialog->parentWidget());
+    auto *editor = new Mdl_RouteForm(page.shape, sweep.path, take, page.preview, page.dialog->parentWidget());
     QObject::connect(editor, &QDialog::finished, page.dialog, [&page] {
         page.fields.show();
         page.dialog->show();

@@ -23,12 +23,14 @@
 #include "main/foundation/grid.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/statusbar.h"
+#include "main/output/viewpicture.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
 #include "platform/filecontent.h"
 #include "platform/filemoves.h"
 #include "platform/files.h"
 #include "platform/library.h"
+#include "platform/newfile.h"
 #include "tests/harness/answers.h"
 
 #include <linux/capability.h>
@@ -393,6 +395,24 @@ TEST_F(Documents, WhenTheFolderHasVanishedAnotherPlaceIsOffered)
     choose("WriteMenu(0)");
     EXPECT_EQ(g_DocumentPath, path());
     EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(Documents, WhereNothingCanBeSavedAnotherFolderIsProposed)
+{
+    QDir(folder.path()).mkdir(u"share"_s);
+    changeSavedDesign(path(u"share/家.q3d"_s));
+    const auto ordinary = ordinaryUser();
+    QFile::setPermissions(path(u"share/家.q3d"_s), QFile::ReadOwner);
+    QFile::setPermissions(path(u"share"_s), QFile::ReadOwner | QFile::ExeOwner);
+    const Answers user{press(u"別の名前", u"読み取り専用"), [](QDialog &dialog) { clickButton(dialog, u"保存"); }};
+    choose("WriteMenu(0)");
+    EXPECT_EQ(g_DocumentPath, folderToSaveIn({}) + u"/家.q3d"_s);
+    EXPECT_FALSE(isDocumentModified());
+    EXPECT_EQ(imageFolder(), folderToSaveIn({}));
+    setSetting("Directories", "ImageDir", path(u"share"_s));
+    EXPECT_EQ(imageFolder(), folderToSaveIn({}));
+    QFile::setPermissions(path(u"share"_s), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    QFile::remove(g_DocumentPath);
 }
 
 TEST_F(Documents, AFileThatSomeoneElseHasReplacedIsOverwrittenOnlyOnPurpose)
@@ -815,6 +835,9 @@ TEST_F(Documents, AutoSaveWaitsForItsTimeAndForChangesAndKeepsFiveCopies)
     EXPECT_EQ(copies(), 1);
     for (int i = 0; i < 6; ++i) {
         const QStringList former = recentFiles(RecentKind::AutoSaved);
+        for (const QString &version : former) // the clock has been set back since
+            if (QFile file(version); file.open(QFile::ReadWrite))
+                file.setFileTime(QDateTime::currentDateTime().addDays(1), QFile::FileModificationTime);
         addBox({0, 0, 0});
         awaitAutoSave();
         const QString newest = recentFiles(RecentKind::AutoSaved).value(0);

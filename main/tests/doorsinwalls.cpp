@@ -151,6 +151,73 @@ TEST_F(DoorsInWalls, StopAtTheWallsThatMeetTheirs)
         }
 }
 
+TEST_F(DoorsInWalls, StayThereUntilTheMousePullsThemClearlyAway)
+{
+    std::vector<Between> sites = twoRooms;
+    sites.push_back({"drawn", drawHouse, {1700, -1940, 0}, {0, -1, 0}});
+    for (const auto &[house, make, place, across] : sites)
+        for (const QString &file : {Door, Window}) {
+            SCOPED_TRACE(house);
+            open(make);
+            const SceneObject fitting = put(file, place);
+            const Vec3 start = fitting.viewBox().min;
+            const auto before = whereAllIs();
+            for (const int in : {PaneTop, PanePerspective, PaneFront, PaneSide})
+                for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Down, Qt::Key_Left, Qt::Key_Right}) {
+                    QTest::keyClick(pane(in), key);
+                    EXPECT_NEAR(glm::dot(fitting.viewBox().min - start, across), 0, 0.1) << in << " " << key;
+                    EXPECT_TRUE(standsInItsHoles(fitting)) << in << " " << key;
+                    if (whereAllIs() != before)
+                        choose("UndoMenu(0)");
+                }
+            const auto dragBy = [&](const Vec3 &way) {
+                drag(PaneTop, pixel(PaneTop, place), pixel(PaneTop, place + way));
+            };
+            for (const double slip : {500, -500}) {
+                dragBy(across * slip);
+                EXPECT_EQ(whereAllIs(), before) << slip;
+            }
+            dragBy(across * -1500.0);
+            EXPECT_FALSE(wallOf(fitting.part));
+            choose("UndoMenu(0)");
+            EXPECT_EQ(whereAllIs(), before);
+        }
+}
+
+TEST_F(DoorsInWalls, AnEdgeThatIsPulledStopsAtWhatIsThereAndTheOtherOneStays)
+{
+    open(drawHouse);
+    const SceneObject window = put(Window, {1200, -1940, 0}), door = put(Door, {2300, -1940, 0});
+    const Box3 start = window.viewBox(), next = door.viewBox();
+    const struct {
+        const char *what;
+        SceneObject fitting;
+        int handle;
+        double pulled, end;
+    } cases[] = {{"to the next opening", window, 1, 5000, next.min.x},
+                 {"to a partition", window, -1, -5000, 560},
+                 {"to the top", window, 3, 3000, 2400},
+                 {"to the corner", door, 1, 5000, 2880},
+                 {"inwards", window, 1, start.max.x - 200, start.max.x - 200}};
+    Qmi_SetGridMode(0);
+    for (const auto &[what, fitting, handle, pulled, end] : cases) {
+        const int axis = std::abs(handle) - 1;
+        Box3 expected = fitting.viewBox();
+        (handle > 0 ? expected.max : expected.min)[axis] = end;
+        Vec3 target = (expected.min + expected.max) / 2.0;
+        target[axis] = pulled;
+        PRT_ALOC::Select({fitting});
+        Movement movement;
+        movement.begin(u"配置"_s);
+        movement.resize(handle, target);
+        movement.commit();
+        const Box3 box = fitting.viewBox();
+        EXPECT_LT(glm::distance(box.min, expected.min) + glm::distance(box.max, expected.max), 0.1) << what;
+        EXPECT_TRUE(standsInItsHoles(fitting)) << what;
+        choose("UndoMenu(0)");
+    }
+}
+
 TEST_F(DoorsInWalls, ATypedOpeningGoesThroughTheWholeWallAndClosesIt)
 {
     const auto type = [](const QString &opening) {

@@ -27,6 +27,8 @@
 #include "main/materials/textures.h"
 #include "main/navigation/navigation.h"
 #include "main/palette/dropsettings.h"
+#include "main/palette/libraryfolders.h"
+#include "main/palette/listfiles.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/paletterow.h"
 #include "main/palette/thumbnails.h"
@@ -1072,7 +1074,8 @@ TEST_F(Furnish, TheRoomAndTheSkySeeDifferentSidesOfWhatIsDrawn)
         EXPECT_EQ(std::pair(papered(underside), papered(0)), std::pair(false, true));
         choose("UndoMenu(0)");
         dropFrom(true, Red);
-        EXPECT_EQ(std::pair(papered(underside), papered(0)), std::pair(true, false));
+        for (int face = 0; face < Qmi_GetPrimitiveListNum(model, 0); ++face)
+            EXPECT_GT(Qmi_GetFaceLook(model, 0, face).color, 0) << "a colour covers it whole";
         Qmi_DeleteShape(model, 0);
     }
 }
@@ -1164,7 +1167,10 @@ TEST_F(Furnish, AnExchangedPartHasItsOwnSizeAndStandsInTheMiddleOrAtTheWallLikeT
             Qmi_SetShapeOffset(wall, Qmi_CreateShape(wall, ShapeKind::Wall),
                                {{1000, before.min.y - 80, 0}, {}, {7000, 120, 2400}});
         PRT_ALOC::Select({old});
+        Pal_RemoveHistory(PaletteKind::Parts, libraryFolder() + bench);
         Mai_ChangeParts(libraryFolder() + bench);
+        EXPECT_THAT(Pal_ListFilesFromListFile(GetSpecialFolder(PaletteKind::Parts, SpecialFolderType::History)),
+                    testing::Contains(libraryFolder() + bench));
         const Box3 after = SceneObject::Part(EditSelection.SelectedParts).viewBox();
         for (int axis = 0; axis < 3; ++axis)
             EXPECT_NEAR(after.max[axis] - after.min[axis], size[axis], 1e-3);

@@ -688,6 +688,18 @@ TEST_F(GoesAlong, OfTwoRoomsWallInWallEachTakesItsOwnLamp)
         EXPECT_EQ(thingsOn({&room, 1}), std::vector{named(lamp, designNow())->object}) << lamp;
 }
 
+TEST_F(GoesAlong, ARoomThatWasSetDownOverAnotherOneLeavesItsLampsAndComesBackToTheGround)
+{
+    lookAt({0, 0, 0}, 4000);
+    put({{"LDK16畳", "lower", {0, 0, 0}}, {"丸形シーリング", "lamp", {300, 0, 0}}, {"洋室8畳", "upper", {500, 0, 0}}});
+    const Design before = designNow();
+    const SceneObject lower = named("lower", before)->object, upper = named("upper", before)->object;
+    PRT_ALOC::Select({upper});
+    Movement().shiftOverFloor({500, -5000, 0});
+    EXPECT_NEAR(bodyOf(upper).min.z, bodyOf(lower).min.z, 0.1);
+    EXPECT_TRUE(isSame(named("lamp", designNow())->box, named("lamp", before)->box));
+}
+
 TEST_F(GoesAlong, WhatIsOnTheSideOfARoomGoesWithItAndAllOfThatLeavesANeighbourItWasPushedInto)
 {
     constexpr double Width = 3640, QuarterCell = 227.5; // between the middles of its walls

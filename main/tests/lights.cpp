@@ -397,6 +397,60 @@ TEST_F(Lights, UnderACheckTheSkyIsThatOfTheHourAndThenTheUsersIsBack)
     EXPECT_EQ(sky(), QColor(Qt::red)) << "no sky, and left alone";
 }
 
+TEST_F(Lights, WhatTheUserChoosesBehindTheHouseIsWhatHeSeesAlsoUnderACheck)
+{
+    const auto sky = [] { return Qmi_RenderPicture(PanePerspective, {40, 40}).pixelColor(20, 2); };
+    const auto chooseSky = [](const QString &name) {
+        Bak_Image::Bak_SetBackData({BackgroundInfo::Picture, {}, libraryFolder() + u"/back/%1.jpg"_s.arg(name)});
+    };
+    Qmi_SetView(CurrentView, 0, {.eye = {0, 0, 1500}, .direction = {0, 1, 0.2}});
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"a.q3d"_s);
+    for (const QString &name : {u"夕焼け"_s, u"曇り"_s, u"夜空"_s}) {
+        chooseSky(name);
+        const QColor chosen = sky();
+        chooseSky(u"青空と雲"_s);
+        Pal_SelectPalette(PaletteKind::Sunlight);
+        QApplication::processEvents();
+        press(u"冬"_s);
+        auto *time = window->findChild<QWidget *>(u"SunnyPalette"_s)->findChild<QSlider *>();
+        time->setValue(time->maximum() / 2);
+        ASSERT_NE(sky(), chosen);
+        chooseSky(name);
+        EXPECT_EQ(sky(), chosen);
+        time->setValue(time->maximum() / 2 + 1);
+        EXPECT_EQ(sky(), chosen);
+        ASSERT_EQ(Qmi_SaveFile(0, file, {}), 0);
+        ASSERT_TRUE(CommandForm::OpenFile(file, OpenAs::Document));
+        EXPECT_EQ(sky(), chosen);
+        Pal_SelectPalette(PaletteKind::Sunlight);
+        QApplication::processEvents();
+        press(u"光源を元に戻す"_s);
+        EXPECT_EQ(sky(), chosen);
+    }
+}
+
+TEST_F(Lights, AfterSunsetACheckShowsTheNight)
+{
+    Qmi_SetPartsColor(addBox({0, 0, 0}, {2000, 2000, 2000}), 0);
+    Qmi_SetView2(CurrentView, 0,
+                 {.elevation = 20, .direction = -100, .target = {0, 0, 1000}, .distance = 6000, .name = {}});
+    const auto wall = [] { return qGray(Qmi_RenderPicture(PanePerspective, {40, 40}).pixel(20, 22)); };
+    Pal_SelectPalette(PaletteKind::Sunlight);
+    QApplication::processEvents();
+    auto *time = window->findChild<QWidget *>(u"SunnyPalette"_s)->findChild<QSlider *>();
+    for (const auto &[season, sunset] : {std::pair(u"春・秋"_s, 18), {u"夏"_s, 19}, {u"冬"_s, 17}}) {
+        press(season);
+        const auto at = [&](int hour) {
+            time->setValue((hour - 4) * 6);
+            return wall();
+        };
+        const int noon = at(12);
+        EXPECT_LT(at(sunset + 1), noon / 2) << season.toStdString();
+        EXPECT_EQ(at(12), noon) << season.toStdString();
+    }
+}
+
 TEST_F(Lights, ThePlayingSunTakesNoOtherWorkIntoItsStep)
 {
     Pal_SelectPalette(PaletteKind::Sunlight);
@@ -462,7 +516,7 @@ TEST_F(Lights, ANewSpotBeginsWhereTheUserLooksAndCopiedLampsHaveNumbers)
         }
     const LightRecord placed = recordOf(spot);
     EXPECT_EQ(placed.kind, LightKind::Spot);
-    const auto seen = seenAt(PanePerspective, pane(PanePerspective)->rect().center());
+    const auto seen = touchedAt(PanePerspective, pane(PanePerspective)->rect().center());
     ASSERT_TRUE(seen);
     EXPECT_NEAR(glm::distance(placed.location, seen->point), 1000, 2);
     EXPECT_GT(placed.direction.y, 0.9);

@@ -1,6 +1,7 @@
 #include "HostUtil/sectioninfo.h"
 #include "companions/archives.h"
 #include "companions/imagefx/imagefx.h"
+#include "companions/printdialog.h"
 #include "engine/blocks.h"
 #include "engine/files.h"
 #include "engine/motion.h"
@@ -205,6 +206,30 @@ TEST_F(Output, AViewIsCopiedAndPrintedIntoAPdfFile)
     choose("PrintOrthoMenu(0)");
     EXPECT_TRUE(contentOf(path("plan.pdf")).startsWith("%PDF"));
     EXPECT_TRUE(contentOf(path("plan.pdf")).contains("/Subtype /Image"));
+}
+
+TEST_F(Output, APrintHasTheScaleOfTheLastOneWhereTheHouseHasRoomWithIt)
+{
+    QImage sheet(400, 300, QImage::Format_RGB32);
+    sheet.fill(Qt::white);
+    const auto print = [&](QSizeF house, const QString &chosen, bool accepts) {
+        PrintDialog dialog(nullptr, {}, sheet, {}, PrintDialog::Drawing{house, [&](QSizeF, QSize) { return sheet; }});
+        QComboBox &scales = *dialog.findChildren<QComboBox *>().last();
+        const QString proposed = scales.currentText();
+        if (!chosen.isEmpty())
+            scales.setCurrentText(chosen);
+        if (accepts) {
+            const Answers user{named(path("plan.pdf"))};
+            dialog.accept();
+        }
+        return proposed;
+    };
+    const QSizeF flat(9000, 7000), terrace(30000, 12000);
+    print(flat, u"1:50"_s, true);
+    EXPECT_EQ(print(flat, {}, false), u"1:50"_s);
+    EXPECT_EQ(print(terrace, {}, true), u"1:200"_s);
+    EXPECT_EQ(print(flat, u"1:20"_s, true), u"1:200"_s); // only a part of it, on purpose
+    EXPECT_EQ(print(flat, {}, false), u"1:50"_s);
 }
 
 TEST_F(Output, LongWorkCanBeCancelled)

@@ -6,6 +6,7 @@
 #include "main/core/placement.h"
 #include "main/core/wallends.h"
 #include "main/furnishing/cargo.h"
+#include "main/materials/colortable.h"
 #include "main/materials/dressing.h"
 #include "main/navigation/navigation.h"
 #include "main/parts/picking.h"
@@ -18,7 +19,8 @@
 namespace
 {
 const QString Oak = u"/TEXTURE/02床材/オーク床.qtb"_s, Terrazzo = u"/TEXTURE/04タイル/テラゾー.qtb"_s,
-              Tatami = u"/TEXTURE/03畳/青畳.qtb"_s, Red = u"/COLOR/01基本色/赤.rxc"_s;
+              Tatami = u"/TEXTURE/03畳/青畳.qtb"_s, Red = u"/COLOR/01基本色/赤.rxc"_s,
+              Blue = u"/COLOR/01基本色/青.rxc"_s, Glass = u"/COLOR/04ガラス/すりガラス.rxc"_s;
 
 constexpr Vec3 South(0, -1, 0), North(0, 1, 0), East(1, 0, 0), West(-1, 0, 0);
 
@@ -58,7 +60,7 @@ protected:
     PickHit lookAt(const Vec3 &eye, const Vec3 &direction)
     {
         Qmi_SetView(CurrentView, 0, {.eye = eye, .direction = direction});
-        return seenAt(PanePerspective, pane(PanePerspective)->rect().center()).value_or(PickHit());
+        return touchedAt(PanePerspective, pane(PanePerspective)->rect().center()).value_or(PickHit());
     }
     /// The partition is moved there; only the room before it wears the paper, up to there.
     void expectPaperToGoAlong(WallEnds &ends, const SceneObject &partition, double x)
@@ -74,8 +76,8 @@ protected:
     void drop(const Vec3 &eye, const Vec3 &direction, const QString &file = Oak)
     {
         lookAt(eye, direction);
-        Furnishing::materialCargo(file == Red ? PaletteKind::Color : PaletteKind::Texture, {libraryFolder() + file},
-                                  false)
+        Furnishing::materialCargo(file.endsWith(u"rxc") ? PaletteKind::Color : PaletteKind::Texture,
+                                  {libraryFolder() + file}, false)
             ->drop({PanePerspective, pane(PanePerspective)->rect().center()});
     }
     bool isPapered(const Vec3 &eye, const Vec3 &direction)
@@ -83,6 +85,17 @@ protected:
         const PickHit hit = lookAt(eye, direction);
         const WornMaterial worn = wornMaterial(MaterialTarget::Face(hit.model, hit.shape, hit.face));
         return worn.texture >= 0 || worn.color > 0;
+    }
+    /// The name of the colour or the picture that shows there.
+    std::string materialAt(const Vec3 &eye, const Vec3 &direction)
+    {
+        const PickHit hit = lookAt(eye, direction);
+        const WornMaterial worn = wornMaterial(MaterialTarget::Face(hit.model, hit.shape, hit.face));
+        ColorRecord record;
+        QString name = QFileInfo(worn.file).completeBaseName();
+        if (worn.texture < 0)
+            Qmi_GetColor(worn.color, record, name);
+        return name.toStdString();
     }
 };
 
@@ -101,6 +114,67 @@ TEST_F(Papers, StayInTheRoomThoughTheWallRunsOnPastAPartition)
         EXPECT_EQ(wallsWithin(0).size(), 5u);
         choose("UndoMenu(0)");
     }
+}
+
+TEST_F(Papers, WhatWasGivenAColourHasItForWhoeverAsks)
+{
+    const Vec3 here(1500, 2500, 1200);
+    drawHouse();
+    choose("EditModeMenu");
+    drop(here, South, Red);
+    EXPECT_EQ(materialAt(here, South), "赤");
+    EXPECT_EQ(std::ranges::count(COL_MAIN::LoadColorList(), u"赤"_s, &ColorTableEntry::Name), 1) << "in use";
+
+    click(PanePerspective, pane(PanePerspective)->rect().center());
+    const Answers user{[&](QWidget &dialog) {
+        EXPECT_TRUE(std::ranges::any_of(dialog.findChildren<QLineEdit *>(),
+                                        [](const QLineEdit *field) { return field->text() == u"赤"; }));
+        clickButton(dialog, u"OK"_s);
+    }};
+    choose("EditAttributeSubMenu(1)");
+    EXPECT_EQ(materialAt(here, South), "赤");
+    EXPECT_NE(materialAt(here, North), "赤");
+
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"house.q3d"_s);
+    ASSERT_GE(Qmi_SaveFile(0, file, {}), 0);
+    ASSERT_GE(Qmi_LoadFile(-1, file), 0);
+    emit events().documentReplaced();
+    EXPECT_EQ(materialAt(here, South), "赤");
+    EXPECT_NE(materialAt({6000, 2500, 1200}, South), "赤");
+}
+
+TEST_F(Papers, WhatOneSeesThroughOnOneSideIsSeenThroughOnBoth)
+{
+    drawHouse();
+    const auto isGlass = [this](double place, int face) {
+        return Qmi_GetFaceOpacity(model, pieceAt(wholeWall(0, 0), place), face) < 1;
+    };
+    for (const QString &file : {Glass, Red}) { // and who paints glass paints both sides of it
+        drop({1500, 2500, 1200}, South, file);
+        for (const int face : {WallFront, WallBack}) {
+            EXPECT_EQ(isGlass(0.2, face), file == Glass);
+            EXPECT_FALSE(isGlass(0.8, face)) << "that of the next room";
+        }
+    }
+}
+
+TEST_F(Papers, AColourCoversWhatIsDrawnWholeUnlessItPartsRooms)
+{
+    const Vec3 down(0, 0.001, -1), up(0, 0.001, 1);
+    const int deck = Qmi_CreateShape(model, ShapeKind::Box);
+    Qmi_SetShapeOffset(model, deck, {{4000, -4000, 2400}, Vec3(0), {3000, 3000, 100}});
+    emit events().documentReplaced();
+    drop({4000, -4000, 5000}, down, Red);
+    EXPECT_EQ(materialAt({4000, -4000, 1200}, up), "赤");
+    EXPECT_EQ(materialAt({4000, -8000, 2450}, North), "赤");
+    drawHouse();
+    const int slab = Qmi_CreateShape(model, ShapeKind::Box);
+    Qmi_SetShapeOffset(model, slab, {{4000, 2500, 2400}, Vec3(0), {8120, 5120, 100}});
+    emit events().documentReplaced();
+    drop({1500, 2500, 5000}, down, Red);
+    EXPECT_EQ(materialAt({1500, 2500, 5000}, down), "赤");
+    EXPECT_NE(materialAt({1500, 2500, 1200}, up), "赤");
 }
 
 TEST_F(Papers, TheDialogOfAWallShowsItWholeWhateverItWears)

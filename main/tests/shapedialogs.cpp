@@ -1,6 +1,7 @@
 #include "controls/angledial.h"
 #include "controls/numberedit.h"
 #include "engine/files.h"
+#include "main/commands/document.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/parts/allocateform.h"
@@ -30,7 +31,7 @@ protected:
         QObject::connect(&m_answering, &QTimer::timeout, [this] {
             if (auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
                 messages.push_back(box->text().toStdString());
-                box->button(QMessageBox::Ok)->click();
+                box->button(answer)->click();
             } else if (auto *modal = QApplication::activeModalWidget(); modal && modal != front && m_inModal) {
                 QWidget *former = std::exchange(front, modal);
                 std::exchange(m_inModal, nullptr)();
@@ -118,6 +119,7 @@ protected:
 
     int model = -1, shape = -1;
     QWidget *front = nullptr;
+    QMessageBox::StandardButton answer = QMessageBox::Ok;
     std::vector<std::string> messages;
 
 private:
@@ -383,10 +385,72 @@ TEST_F(ShapeDialogs, APathPointIsInsertedBetweenItsNeighboursAndCancelTakesItBac
     front = shapeDialog();
     EXPECT_TRUE(front->isVisible());
     press(u"経路編集"_s);
-    RX_MAIN::CloseAllToolWindows();
+    Mdl_RouteForm::shown()->reject();
     EXPECT_EQ(Mdl_RouteForm::shown(), nullptr);
+    press(u"キャンセル"_s);
     Qmi_GetSweepPoint(model, shape, edited);
     EXPECT_EQ(edited, path);
+}
+
+TEST_F(ShapeDialogs, WhatIsDrawnOutlastsEveryEndAndGoesOnlyAfterAQuestion)
+{
+    const SweepPath path = {{{-2000, 0, 0}}, {{2000, 0, 100}}, {{2000, 2000, 100}}};
+    open(ShapeKind::Sweep, {100, 100, 100});
+    press(u"キャンセル"_s);
+    Qmi_SetSweepPoint(model, shape, path);
+    markDocumentSaved();
+    const auto drawn = [this] { // points of the path and the section, in the scene and in the copy
+        const auto points = [this] {
+            const SweepParameter sweep = stored<SweepParameter>();
+            return std::pair(sweep.path.size(), sweep.section.size());
+        };
+        std::vector counts{points()};
+        EXPECT_TRUE(saveRecoveryCopy());
+        Engine other;
+        const EngineScope scope(other);
+        if (!recoveryCopy().isEmpty() && Qmi_LoadFile(-1, recoveryCopy()) == 0)
+            counts.push_back(points());
+        return counts;
+    };
+    const size_t section = stored<SweepParameter>().section.size();
+    reopen();
+    press(u"経路編集"_s);
+    EXPECT_FALSE(isDocumentModified());
+    click(PaneTop, pixel(PaneTop, {0, 0, 0}));
+    EXPECT_TRUE(isDocumentModified());
+    EXPECT_THAT(drawn(), ElementsAre(std::pair(3, section), std::pair(4, section)));
+
+    // Esc and the close box of the editors and of the window behind them ask, and go on or keep what is drawn.
+    const auto leave = [this](QWidget *window, bool byKey, QMessageBox::StandardButton chosen) {
+        answer = chosen;
+        messages.clear();
+        byKey ? QTest::keyClick(window, Qt::Key_Escape) : void(window->close());
+        EXPECT_EQ(messages.size(), 1);
+    };
+    leave(Mdl_RouteForm::shown(), true, QMessageBox::Cancel);
+    EXPECT_TRUE(Mdl_RouteForm::shown());
+    leave(Mdl_RouteForm::shown(), false, QMessageBox::Yes);
+    EXPECT_FALSE(Mdl_RouteForm::shown());
+    front = shapeDialog();
+    press(u"断面編集"_s);
+    front = front->findChild<QDialog *>(u"Mdl_EditForm"_s);
+    auto *canvas = widget<SectionCanvas>();
+    const Section before = stored<SweepParameter>().section;
+    const auto pixelOf = [&](size_t point) { return canvas->toPixel({before[point].point.x, before[point].point.y}); };
+    dragIn(canvas->viewport(), (pixelOf(0) + pixelOf(1)) / 2, (pixelOf(0) + pixelOf(1)) / 2);
+    EXPECT_THAT(drawn(), ElementsAre(std::pair(4, section), std::pair(4, section + 1)));
+    leave(front, false, QMessageBox::Yes);
+    for (const bool byKey : {true, false})
+        leave(shapeDialog(), byKey, QMessageBox::Cancel);
+    ASSERT_TRUE(shapeDialog());
+    RX_MAIN::CloseAllToolWindows(); // nobody is asked
+    EXPECT_THAT(drawn(), ElementsAre(std::pair(4, section + 1), std::pair(4, section + 1)));
+
+    reopen();
+    press(u"キャンセル"_s); // nothing has been drawn since
+    choose("UndoMenu(0)");
+    EXPECT_EQ(stored<SweepParameter>().path.size(), 3);
+    EXPECT_FALSE(isDocumentModified());
 }
 
 TEST_F(ShapeDialogs, AClickBesideAnEdgePutsThePointOntoTheNearestOne)

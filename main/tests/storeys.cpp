@@ -157,6 +157,26 @@ TEST_F(Storeys, WhatWasBuiltBeforeItsStoreyHadATabIsSelectedThere)
     EXPECT_EQ(PRT_ALOC::Selected(), std::vector{below[0]});
 }
 
+TEST_F(Storeys, WhatIsDrawnGoesWhereTheChosenTabSays)
+{
+    const auto chosen = [this] { return window->floorTab().tabText(window->floorTab().currentIndex()).trimmed(); };
+    const std::pair<const char *, std::function<void(int)>> ways[] = {
+        {"off the bar", [](int part) { Qmi_SetPartsLayerDispSW(part, false); }},
+        {"with a name of no storey", [](int part) { Qmi_SetPartsName(part, u"　机"_s); }},
+        {"into another part", [](int part) { Qmi_MoveParts(part, named(u"1階"_s)); }},
+        {"deleted", [](int part) { Qmi_DeleteParts(part); }}};
+    drawRooms(addLayer(u"1階"_s));
+    for (const auto &[way, take] : ways) {
+        SCOPED_TRACE(way);
+        const int table = addLayer(u"机"_s);
+        EXPECT_TRUE(chosen().startsWith(u"机"_s));
+        take(table);
+        emit events().sceneChanged();
+        const int target = MDL_MAIN::GetAllocateParts();
+        EXPECT_EQ(chosen(), target == 0 ? u"全体"_s : Qmi_GetPartsName(target));
+    }
+}
+
 TEST_F(Storeys, OnlyWhatIsAStoreyByItsNameStandsOnTheWalls)
 {
     drawRooms(addLayer(u"1階"_s));

@@ -232,31 +232,12 @@ void Editor::followScene()
     showSheet();
 }
 
-void Editor::closeAfterQuestion()
-{
-    stopPreview();
-    const auto answer =
-        !m_modified ? QMessageBox::No
-                    : QMessageBox::question(this, u"設定保存確認"_s, u"設定は変更されています。設定を保存しますか？"_s,
-                                            QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
-    if (answer != QMessageBox::Cancel)
-        done(answer == QMessageBox::Yes ? Accepted : Rejected);
-}
-
-void Editor::closeEvent(QCloseEvent *event)
-{
-    closeAfterQuestion();
-    event->setAccepted(!isVisible()); // else Qt would keep the closed window for ever
-}
-
 void Editor::keyPressEvent(QKeyEvent *event)
 {
-    if (event->key() != Qt::Key_Escape)
-        ToolWindow::keyPressEvent(event);
-    else if (m_playTimer.isActive())
+    if (event->key() == Qt::Key_Escape && m_playTimer.isActive())
         stopPreview();
     else
-        closeAfterQuestion();
+        ToolWindow::keyPressEvent(event);
 }
 
 void Editor::closing(bool accepted)

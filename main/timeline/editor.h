@@ -3,7 +3,6 @@
 // once, within its step of undo.
 
 #include "main/core/camera.h"
-#include "main/core/changes.h"
 #include "main/core/toolwindow.h"
 #include "main/parts/company.h"
 #include "main/parts/wallopenings.h"
@@ -29,7 +28,6 @@ public:
     Editor(int lead, int part);
 
 protected:
-    void closeEvent(QCloseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
@@ -52,8 +50,8 @@ private:
     void leaveMotion();
     void followScene();
     void pose(const Placement &placement) const;
-    void putAtRest() const;
-    void closeAfterQuestion();
+    bool holdsWork() const override { return m_modified; }
+    void putAtRest() const override;
     void closing(bool accepted) override;
     void closed(bool accepted) override;
 
@@ -103,7 +101,6 @@ private:
     std::optional<double> m_liveAt; // where the last change was made by moving the camera or the part
     KeyClipboard m_clipboard;
     std::optional<UndoRecord> m_step;
-    const UnfinishedWork m_work{[this] { putAtRest(); }};
     bool m_modified = false, m_routeVisible = true, m_sync = true;
     Camera m_camera; // as last seen: what differs from it is the user's move
 

@@ -61,7 +61,7 @@ QMenuBar *Editor::makeMenus()
     edit->addSeparator();
     QAction *all = entry(edit, "DeleteAll", {}, {}, [this] { deleteAll(); });
     m_fields.onShow([=, this] { all->setText(onMotionPage() ? u"動作削除"_s : u"軌跡削除"_s); });
-    entry(edit, "ClosePanel", u"設定終了"_s, {}, [this] { closeAfterQuestion(); });
+    entry(edit, "ClosePanel", u"設定終了"_s, {}, [this] { close(); });
 
     QMenu *options = bar->addMenu(u"設定(&S)"_s), *rates = options->addMenu(u"ﾌﾚｰﾑ"_s);
     for (const auto &[name, rate] : {std::pair("FPSMenu(0)", 4), {"FPSMenu(1)", 10}, {"FPSMenu(2)", 20}})

@@ -1,6 +1,7 @@
 #include "main/tree/anyfile.h"
 
 #include "dialogs/designfiles.h"
+#include "platform/newfile.h"
 
 #include <QFileDialog>
 
@@ -11,7 +12,8 @@ namespace
 QString chosenIn(QFileDialog &dialog)
 {
     static QString folder;
-    dialog.setDirectory(folderOrDocuments(folder));
+    dialog.setDirectory(dialog.acceptMode() == QFileDialog::AcceptSave ? folderToSaveIn({folder})
+                                                                       : folderOrDocuments(folder));
     dialog.setNameFilter(u"すべてのファイル (*)"_s);
     if (dialog.exec() != QDialog::Accepted)
         return {};

@@ -112,7 +112,7 @@ bool hasEditor(const Node &node)
     if (node.is(Kind::Actions))
         return node.part != 0; // the whole design doesn't move
     return node.is(Kind::Routes, Kind::Attribute, Kind::Files, Kind::Texture, Kind::FaceTexture, Kind::Colour,
-                   Kind::Light, Kind::Viewpoint, Kind::Path);
+                   Kind::FaceColour, Kind::Light, Kind::Viewpoint, Kind::Path);
 }
 
 void edit(const Node &node)
@@ -137,7 +137,8 @@ void edit(const Node &node)
     case Kind::FaceTexture:
         return void(Tex_MainProForm::Execute(MaterialTarget::Shape(node.model, node.shape)));
     case Kind::Colour:
-        return void(editShapeColor(node.model, node.shape));
+    case Kind::FaceColour:
+        return void(editColor(MaterialTarget::Face(node.model, node.shape, node.number)));
     case Kind::Light:
         return LIT_MAIN::OpenLightDialog(node.number);
     case Kind::Viewpoint:

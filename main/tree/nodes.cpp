@@ -35,12 +35,17 @@ std::optional<QString> attributeName(int model)
     return text.name.left(48).trimmed();
 }
 
-std::vector<Node> texturedFaces(const Node &shape)
+/// Those that wear a texture or show a colour of their own.
+std::vector<Node> facesWithOwn(Kind kind, const Node &shape)
 {
+    const int colour = std::max(Qmi_GetShapeColor(shape.model, shape.shape), 0);
     std::vector<Node> faces;
-    for (int face = 0, count = Qmi_GetPrimitiveListNum(shape.model, shape.shape); face < count; ++face)
-        if (Qmi_GetPrimitiveTexture(shape.model, shape.shape, face) >= 0)
-            faces.push_back({Kind::FaceTexture, shape.part, shape.model, shape.shape, face});
+    for (int face = 0, count = Qmi_GetPrimitiveListNum(shape.model, shape.shape); face < count; ++face) {
+        const SurfaceLook look = Qmi_GetFaceLook(shape.model, shape.shape, face);
+        if (kind == Kind::FaceTexture ? Qmi_GetPrimitiveTexture(shape.model, shape.shape, face) >= 0
+                                      : look.texture < 0 && look.color != colour)
+            faces.push_back({kind, shape.part, shape.model, shape.shape, face});
+    }
     return faces;
 }
 
@@ -61,7 +66,7 @@ int countOf(const Node &node)
     case Kind::Files:
         return Qmi_GetObjectNum(Qmi_GetAttributeIndex(node.model));
     case Kind::Texture:
-        return Qmi_GetShapeTexture(node.model, node.shape) >= 0 || !texturedFaces(node).empty();
+        return Qmi_GetShapeTexture(node.model, node.shape) >= 0 || !facesWithOwn(Kind::FaceTexture, node).empty();
     case Kind::Colour:
         return Qmi_GetShapeColor(node.model, node.shape) >= 0;
     default:
@@ -148,7 +153,9 @@ std::vector<Node> childrenOf(const Node &node, LevViewItemFlags items)
     case Kind::Top:
         return {Node::ofPart(0), {Kind::Lights}, {Kind::Viewpoints}, {Kind::Paths}};
     case Kind::Texture:
-        return texturedFaces(node);
+        return facesWithOwn(Kind::FaceTexture, node);
+    case Kind::Colour:
+        return facesWithOwn(Kind::FaceColour, node);
     case Kind::Part:
         if (const int model = Qmi_GetPartsModelIndex(node.part); model >= 0)
             children.push_back(
@@ -231,6 +238,11 @@ Look lookOf(const Node &node)
                 u"palette/texture"_s};
     case Kind::Colour:
         return {u"色 - "_s + nameIn(&engine::SceneData::colors, Qmi_GetShapeColor(model, shape)), u"palette/colour"_s};
+    case Kind::FaceColour:
+        return {
+            u"色[%1]-%2"_s.arg(Qmi_GetPrimitiveName(model, shape, node.number),
+                               nameIn(&engine::SceneData::colors, Qmi_GetFaceLook(model, shape, node.number).color)),
+            u"palette/colour"_s};
     case Kind::Lights:
         return {u"光源"_s, u"light/point"_s};
     case Kind::Light:

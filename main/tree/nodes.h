@@ -28,6 +28,7 @@ enum class Kind {
     Texture,
     FaceTexture,
     Colour,
+    FaceColour,
     Lights,
     Light,
     Viewpoints,

@@ -35,6 +35,14 @@ Sensor transferred(Sensor sensor, int from, int to)
     return sensor;
 }
 
+std::vector<Sensor> sensorsOf(int part)
+{
+    std::vector<Sensor> sensors(size_t(Qmi_GetSensorNum(part)));
+    for (size_t i = 0; i < sensors.size(); ++i)
+        Qmi_GetSensor(part, int(i), sensors[i]);
+    return sensors;
+}
+
 class SensorDefineForm : public ToolWindow
 {
 public:
@@ -45,6 +53,7 @@ public:
     void placeSensor(const Vec3 &position, const Vec3 &size);
 
 private:
+    bool holdsWork() const override { return sensorsOf(m_part) != m_atOpening; }
     void closing(bool accepted) override;
     QLayout *makeList();
     QWidget *makeFields();
@@ -56,7 +65,7 @@ private:
     int count() const { return Qmi_GetSensorNum(m_part); }
 
     const int m_part = EditSelection.CurrentParts;
-    std::vector<Sensor> m_atOpening;
+    const std::vector<Sensor> m_atOpening = sensorsOf(m_part);
     int m_selected = -1;
     Sensor m_sensor;
     bool m_namesTarget = false; // "指定パーツ" is chosen, with or without a part yet
@@ -67,8 +76,6 @@ SensorDefineForm::SensorDefineForm()
     : ToolWindow(
           {"SensorDefineForm", u"センサーの設定"_s, ModeSensorDialog, QME_UNDO_PARTS_PROPERTY, u"センサー設定"_s})
 {
-    for (int i = 0; i < count(); ++i)
-        Qmi_GetSensor(m_part, i, m_atOpening.emplace_back());
     Qmi_SetSensorDefineMode(true);
     auto *page = new QVBoxLayout;
     page->addLayout(makeList());

@@ -296,11 +296,10 @@ void RX_UICTL::FillPartsLayerList()
     readLayers();
     if (!MainWindow::instance())
         return;
-    if (Qmi_CheckPartsIndex(EditSelection.CurrentParts) != 0) {
+    if (Qmi_CheckPartsIndex(EditSelection.CurrentParts) != 0)
         leaveLostLevel();
-    } else if (g_PlacementLayer > 0 && Qmi_CheckPartsIndex(g_PlacementLayer) != 0) {
+    else if (indexOf(lists.placements, g_PlacementLayer) < 0) // its tab is gone, with or without the part
         setPlacementLayer(EditSelection.CurrentParts);
-    }
     showChosen(g_WalkFloorLayer >= 0 ? g_WalkFloorLayer : chosenPart());
     followStorey();
 }

@@ -25,6 +25,8 @@
 #include "main/views/visionform.h"
 #include "platform/usersettings.h"
 
+#include <QRegularExpression>
+
 using namespace Qt::StringLiterals;
 
 namespace
@@ -77,13 +79,13 @@ bool isRoofStorey(int part)
                                 [](const WholeWall &wall) { return WallFrame(wall).size().z > HeadRoom; });
 }
 
-/// Of a house that the user has drawn, without the storey in which he works.
-std::vector<int> drawnRoofs()
+/// Of a house that the user has drawn.
+std::vector<int> allDrawnRoofs()
 {
     static PerDesign<std::vector<int>> known;
     if (hasReadyHouse() || EditSelection.CurrentParts != 0)
         return {};
-    std::vector<int> roofs = known.get([] {
+    return known.get([] {
         std::vector<int> found;
         forEachPart(0, [&found](int part, const glm::dmat4 &) {
             if (isStorey(SceneObject::Part(part)) && isRoofStorey(part))
@@ -91,6 +93,12 @@ std::vector<int> drawnRoofs()
         });
         return found;
     });
+}
+
+/// Without the storey in which the user works.
+std::vector<int> drawnRoofs()
+{
+    std::vector<int> roofs = allDrawnRoofs();
     std::erase(roofs, g_PlacementLayer);
     return roofs;
 }
@@ -110,24 +118,36 @@ std::vector<int> storeysInTheWay()
     return inTheWay;
 }
 
-constexpr quint32 HiddenRoofGroup = 0x04000000; // one of `DrawGroups`
+std::vector<int> roofShapesOf(int model)
+{
+    std::vector<int> roofs;
+    for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+        if (Qmi_GetShapeType(model, shape) == int(ShapeKind::Roof))
+            roofs.push_back(shape);
+    return roofs;
+}
+
+/// With a floor below its roof. A roof with its ceiling is built alike: only the user's name for the tab tells which of
+/// them he works on.
+bool isLoftWithRoof(int part)
+{
+    static const QRegularExpression roof(u"屋根(?!裏)"_s);
+    const int model = Qmi_GetPartsModelIndex(part);
+    const size_t roofs = roofShapesOf(model).size();
+    return roofs > 0 && int(roofs) < Qmi_GetShapeNum(model) && !Qmi_GetPartsName(part).contains(roof);
+}
 
 /// A roof that was drawn in the tab of a loft goes by itself, once the choice for roofs is meant for this house.
 void markRoofOfLoft()
 {
     const auto opened = hasReadyHouse() || !areDrawnRoofsMeant ? std::nullopt : openedStorey();
     for (const RX_UICTL::Layer &layer : RX_UICTL::placementLayers()) {
-        const int model = Qmi_GetPartsModelIndex(layer.part), shapes = Qmi_GetShapeNum(model);
-        std::vector<int> roofs;
-        for (int shape = 0; shape < shapes; ++shape)
-            if (Qmi_GetShapeType(model, shape) == int(ShapeKind::Roof))
-                roofs.push_back(shape);
-        const bool isLoft = std::ssize(roofs) < shapes; // there is a floor below it
-        for (const int roof : roofs) {
+        const int model = Qmi_GetPartsModelIndex(layer.part);
+        const bool goes = opened && opened->part == layer.part && isLoftWithRoof(layer.part);
+        for (const int roof : roofShapesOf(model)) {
             quint32 option = 0;
             Qmi_GetShapeOption(model, roof, option);
-            const quint32 to =
-                isLoft && opened && opened->part == layer.part ? option | HiddenRoofGroup : option & ~HiddenRoofGroup;
+            const quint32 to = goes ? option | HiddenRoofGroup : option & ~HiddenRoofGroup;
             if (to != option)
                 Qmi_SetShapeOption(model, roof, to);
         }
@@ -140,11 +160,14 @@ void chooseRoofs(int mode)
     if (!isInStep())
         lentRoofs = {};
     PartsDispModeSelect_CB(HiddenLevelsMode(mode));
-    bool any = !storeysInTheWay().empty() || !drawnRoofs().empty();
+    const auto chosen = chosenStorey();
+    bool any = !storeysInTheWay().empty() || !drawnRoofs().empty() || (chosen && isLoftWithRoof(chosen->part));
     forEachPart(0, [&any](int part, const glm::dmat4 &) { any |= isHiddenLevel(part); });
     if (mode != HiddenLevelsDrawn && !any)
         RX_UICTL::ShowStatusMessage(
-            u"隠せる屋根・天井がありません（「屋根」の階の中身と、パーツ階層図で［表示］を外したパーツが対象です）"_s);
+            allDrawnRoofs().empty()
+                ? u"隠せる屋根・天井がありません（「屋根」の階の中身と、パーツ階層図で［表示］を外したパーツが対象です）"_s
+                : u"選んでいるタブの屋根・天井は隠れません。ほかのタブを選ぶと隠れます"_s);
 }
 
 void chooseWalls(int mode)

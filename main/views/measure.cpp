@@ -28,7 +28,7 @@ const QColor MeasureColour(214, 84, 32);
 
 bool isHidden(const Vec3 &point, QPointF pixel)
 {
-    const auto seen = seenAt(PanePerspective, pixel);
+    const auto seen = touchedAt(PanePerspective, pixel);
     return seen && seen->distance < glm::distance(rayAt(PanePerspective, pixel).origin, point) - 5;
 }
 
@@ -54,7 +54,7 @@ std::optional<Spot> spotAt(int pane, QPointF pixel, const std::optional<Vec3> &f
             return taken({Caught::Grid, crossing, *at});
     } else if (!touchedAt(pane, pixel)) {
         const Ray ray = rayAt(pane, pixel);
-        const double toGround = ray.direction.z == 0 ? -1 : -ray.origin.z / ray.direction.z;
+        const double toGround = ray.direction.z == 0 ? -1 : (gardenHeight() - ray.origin.z) / ray.direction.z;
         return toGround > 0 ? std::optional(Spot{ray.origin + ray.direction * toGround}) : std::nullopt;
     }
     return Spot{under};

@@ -5,6 +5,7 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/camera.h"
+#include "main/core/changes.h"
 #include "main/core/panetool.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
@@ -156,6 +157,7 @@ private:
     void showState();
 
     MainWindow &m_window;
+    const UnfinishedWork m_work{[this] { return m_eyes.size() > 1; }, [this] { build(); }};
     bool m_on = false;
     std::vector<Vec3> m_eyes; // points of the scene, so that the plan may be scrolled in between
     QPointF m_pointer;

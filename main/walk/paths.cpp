@@ -146,7 +146,8 @@ void Viw_RemoveForm::RemoveWalk(QWidget *owner)
         Qmi_DeleteLead(path.index);
         record.keep();
         emit events().sceneChanged();
-        RX_UICTL::ShowStatusMessage(u"「%1」を削除しました。編集の［元に戻す］で戻せます"_s.arg(path.name));
+        const QString when = Walk::isWalking() ? u"ウォークスルーを終えると、"_s : QString();
+        RX_UICTL::ShowStatusMessage(u"「%1」を削除しました。%2編集の［元に戻す］で戻せます"_s.arg(path.name, when));
     }
     Walk::RefreshCombBox();
 }

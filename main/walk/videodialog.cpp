@@ -6,6 +6,7 @@
 #include "main/walk/video.h"
 #include "platform/folders.h"
 #include "platform/inifile.h"
+#include "platform/newfile.h"
 #include "platform/usersettings.h"
 
 #include <QtWidgets>
@@ -54,11 +55,8 @@ QList<Preset> presets(QSize pane)
 
 QString firstFolder()
 {
-    for (const QString &folder :
-         {settingText("Directories", "MovieDir"), QStandardPaths::writableLocation(QStandardPaths::MoviesLocation)})
-        if (!folder.isEmpty() && QFileInfo(folder).isDir())
-            return folder;
-    return QDir::homePath();
+    return folderToSaveIn(
+        {settingText("Directories", "MovieDir"), QStandardPaths::writableLocation(QStandardPaths::MoviesLocation)});
 }
 
 class VideoDialog : public FieldDialog

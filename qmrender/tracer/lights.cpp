@@ -21,28 +21,30 @@ float Lights::Lamp::beam(const glm::vec3 &toLamp) const
 
 Lights::Lights(const std::vector<LightData> &lights)
 {
-    for (const LightData &light : lights) {
+    glm::vec3 daylight(0);
+    for (size_t i = 0; i < lights.size(); ++i) {
+        const LightData &light = lights[i];
         if (!light.on || !isSound(light.record))
             continue;
         const LightRecord record = withDirection(light.record);
         const Lamp lamp{lampOf(record, {.spots = {}, .library = 2})};
         const bool shadows = light.shadowMode == 0, parallel = record.kind == LightKind::Parallel;
         if (parallel) {
-            (shadows ? suns : m_fills).push_back({-lamp.direction, lamp.light});
-            m_ambient += lamp.ambient;
+            const FarLight far = farLightOf(record, i == 0);
+            (shadows ? suns : m_fills).push_back(far);
+            m_ambient += far.ambient;
+            if (far.isSun)
+                daylight = far.sentDown();
         } else if (record.kind == LightKind::Point && lamp.isAfar() && !shadows) {
-            m_fills.push_back({glm::normalize(lamp.place), lamp.light * lamp.weakened(0)});
-            m_ambient += lamp.ambient * lamp.weakened(0);
+            m_fills.push_back(
+                {glm::normalize(lamp.place), lamp.light * lamp.weakened(0), lamp.ambient * lamp.weakened(0), false});
+            m_ambient += m_fills.back().ambient;
         } else {
             Lamp &own = lamps.emplace_back(lamp);
             own.castsShadows = shadows;
             own.inHouse = light.part >= 0;
         }
     }
-    glm::vec3 daylight = m_ambient;
-    for (const std::vector<FarLight> *lights : {&suns, &m_fills})
-        for (const FarLight &far : *lights)
-            daylight += far.light * std::max(far.toLight.z, 0.0f);
     for (Lamp &lamp : lamps)
         lamp.fadeIn(daylight);
     m_sky = m_ambient;

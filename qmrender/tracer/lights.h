@@ -13,9 +13,6 @@ namespace qmrender
 class Lights
 {
 public:
-    struct FarLight {
-        glm::vec3 toLight, light;
-    };
     struct Lamp : engine::Lighting::Lamp {
         bool inHouse = false; // part of it: walls keep its light in even when it casts no shadows
         float seen = 1;       // how often it turned out to reach what the picture shows
@@ -36,11 +33,11 @@ public:
     /// A lamp, the likelier the more it gives to the surface.
     Choice chooseLamp(const Surface &surface, float random) const;
 
-    std::vector<FarLight> suns;
+    std::vector<engine::FarLight> suns;
     std::vector<Lamp> lamps;
 
 private:
-    std::vector<FarLight> m_fills;
+    std::vector<engine::FarLight> m_fills;
     glm::vec3 m_ambient{0}, m_sky{0};
 };
 

@@ -169,7 +169,7 @@ private:
     glm::vec3 sunlight(const Surface &surface, const glm::vec3 &direction, glm::vec2 onSun) const
     {
         glm::vec3 sum(0);
-        for (const Lights::FarLight &sun : m_lights.suns) {
+        for (const FarLight &sun : m_lights.suns) {
             const glm::vec3 toSun = around(sun.toLight, onSun * SunRadius, 1);
             const float slope = glm::dot(surface.normal, toSun);
             if (slope <= 0)

@@ -132,17 +132,22 @@ QString Designs::inShape(const ShapeData &one, const ShapeData &other) const
     if ((one.option ^ other.option) & ~AllDrawGroups || one.blocks != other.blocks ||
         !std::ranges::equal(one.locks, other.locks))
         return u"option, block or lock"_s;
-    const ColorData *x = a.colors.get(one.color), *y = b.colors.get(other.color);
-    if (bool(x) != bool(y) || (x && !same(x->record, y->record)))
+    const auto haveSameColour = [this](int one, int other) {
+        const ColorData *x = a.colors.get(one), *y = b.colors.get(other);
+        return x && y ? same(x->record, y->record) : !x && !y;
+    };
+    if (!haveSameColour(one.color, other.color))
         return u"colour"_s;
     if (const QString texture = inTexture(one.texture, other.texture); !texture.isEmpty())
         return texture;
-    if (one.faceTextures.size() != other.faceTextures.size())
-        return u"number of papered faces"_s;
-    for (const auto &[face, use] : one.faceTextures) {
-        const auto found = other.faceTextures.find(face);
-        if (found == other.faceTextures.end())
-            return u"papered face %1"_s.arg(face);
+    if (one.faceLooks.size() != other.faceLooks.size())
+        return u"number of faces with a look of their own"_s;
+    for (const auto &[face, use] : one.faceLooks) {
+        const auto found = other.faceLooks.find(face);
+        if (found == other.faceLooks.end())
+            return u"look of face %1"_s.arg(face);
+        if (!haveSameColour(use.color, found->second.color))
+            return u"face %1, colour"_s.arg(face);
         if (const QString texture = inTexture(use, found->second); !texture.isEmpty())
             return u"face %1, "_s.arg(face) + texture;
     }
