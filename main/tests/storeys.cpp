@@ -597,6 +597,37 @@ TEST_F(Storeys, ADrawnRoofIsShownAsTheUserChoosesForRoofsInEveryTab)
         }
 }
 
+TEST_F(Storeys, ARoofWithItsCeilingStaysInSightOnItsOwnTab)
+{
+    drawRooms(addLayer(u"1階"_s));
+    const int roof = addLayer(u"屋根"_s);
+    add(roof, ShapeKind::Box, {0, 0, -100}, {9100, 7280, 100});
+    add(roof, ShapeKind::Roof, {0, 0, 0}, {10000, 8200, 2500});
+    emit events().sceneChanged();
+    for (const HiddenLevelsMode mode : {HiddenLevelsTranslucent, HiddenLevelsLeftOut}) {
+        choose({"PartsDispModeSelect", mode});
+        emit events().redraw(15);
+        const auto seen = Qmi_Select(0, {{1000, 1000, 9000}, {0, 0, -1}}, {.pane = PanePerspective, .allLayers = true});
+        ASSERT_FALSE(seen.empty());
+        EXPECT_TRUE(isRoof(seen[0]) && !isGhost(PanePerspective, seen[0])) << mode;
+    }
+}
+
+TEST_F(Storeys, TheHeightOfARaisedStoreyIsThatOfItsWalls)
+{
+    open(samplesFolder() + u"/二階建ての家.q3d"_s);
+    const int walls = named(u"2階外壁"_s);
+    changeHeight(walls, Place, 200);
+    const double height = heightIn(walls, Size);
+    EXPECT_EQ(height, 2900);
+    const auto before = heights();
+    typeHeight(walls, heightIn(walls, Place));
+    changeHeight(walls, Size, 100);
+    EXPECT_EQ(heightIn(walls, Size), 3000);
+    changeHeight(walls, Size, -100);
+    EXPECT_EQ(heights(), before);
+}
+
 TEST_F(Storeys, ALoftIsLookedIntoFromItsTabWhereverItsRoofWasDrawn)
 {
     for (const bool inOneTab : {false, true}) {
