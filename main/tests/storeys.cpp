@@ -157,6 +157,43 @@ TEST_F(Storeys, WhatWasBuiltBeforeItsStoreyHadATabIsSelectedThere)
     EXPECT_EQ(PRT_ALOC::Selected(), std::vector{below[0]});
 }
 
+TEST_F(Storeys, WhoStandsBelowAReadyRoomSeesHisCeilingAndWhoIsInItItsFloor)
+{
+    const QString rooms = libraryFolder() + u"/PARTS/Kagu/17部屋/"_s;
+    const int room = Qmi_LoadFile(0, rooms + u"LDK16畳.q3d"_s), upper = addLayer(u"2階"_s),
+              above = Qmi_LoadFile(upper, rooms + u"洋室8畳.q3d"_s);
+    const Vec3 eye(800, 500, 1500), up(0, 0, 1);
+    for (const double lifted : {0, 50}) { // put there by hand, it stands on the walls
+        SceneObject::Part(above).shift(up * lifted);
+        EXPECT_TRUE(isPartWithin(wholeHouseAlong({eye, up}).at(0).part, room));
+        EXPECT_TRUE(isPartWithin(wholeHouseAlong({eye + up * 2400.0, -up}).at(0).part, above));
+    }
+}
+
+TEST_F(Storeys, TheCeilingOfAReadyRoomIsOpenWithTheFloorAboveWhileStairsLeadUp)
+{
+    const SceneObject room = SceneObject::Part(Qmi_LoadFile(0, libraryFolder() + u"/PARTS/Kagu/17部屋/LDK16畳.q3d"_s));
+    const int upper = addLayer(u"2階"_s);
+    const SceneObject stairs =
+        SceneObject::Part(Qmi_LoadFile(0, libraryFolder() + u"/PARTS/Stairs/16階段/U字階段.q3d"_s));
+    const Box3 hole = stairs.viewBox();
+    const Vec3 middle = (hole.min + hole.max) / 2.0;
+    const auto isOpen = [&](double aside) {
+        return wholeHouseAlong({{middle.x + aside, middle.y, room.viewBox().max.z - 100}, {0, 0, 1}}, {&stairs, 1})
+            .empty();
+    };
+    EXPECT_FALSE(isOpen(0)) << "nothing is above yet";
+    for (const double side : {-1, 1}) {
+        add(upper, ShapeKind::Box, {middle.x + side * (hole.max.x - middle.x + 2000), middle.y, 0}, {4000, 5000, 100});
+        add(upper, ShapeKind::Box, {middle.x, middle.y + side * (hole.max.y - middle.y + 1000), 0},
+            {hole.max.x - hole.min.x, 2000, 100});
+    }
+    EXPECT_TRUE(isOpen(0));
+    EXPECT_FALSE(isOpen(hole.max.x - middle.x + 100));
+    Qmi_DeleteParts(stairs.part);
+    EXPECT_FALSE(isOpen(0));
+}
+
 TEST_F(Storeys, WhatIsDrawnGoesWhereTheChosenTabSays)
 {
     const auto chosen = [this] { return window->floorTab().tabText(window->floorTab().currentIndex()).trimmed(); };
@@ -495,6 +532,19 @@ TEST_F(Storeys, ThePlanShowsAWalkerWhereHeIsAlsoOnAGroundFloorThatIsNoLayer)
         EXPECT_EQ(seen ? seen->part : -1, storey);
         RX_UICTL::ChangeMode(ModeSelect);
     }
+}
+
+TEST_F(Storeys, WhatAWalkerPutsDownIsOfTheStoreyWhereHeIs)
+{
+    const int ground = addLayer(u"1階"_s);
+    drawRooms(ground);
+    drawRooms(addLayer(u"2階"_s));
+    emit events().sceneChanged();
+    Qmi_SetView(CurrentView, 0, {.eye = {0, 0, 1500}, .direction = {0, 1, 0}});
+    RX_UICTL::ChangeMode(ModeWalkThrough);
+    Furnishing::partCargo(libraryFolder() + u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/01ｿﾌｧ/2人掛けソファ.q3d"_s)
+        ->drop({PanePerspective, pixel(PanePerspective, {0, 2500, 100})});
+    EXPECT_EQ(Qmi_GetParentPartsIndex(EditSelection.SelectedParts), ground);
 }
 
 TEST_F(Storeys, InTheStepForCeilingsAPaperGoesUnderTheNextStoreyAndNotOntoItsFloor)
