@@ -1,8 +1,10 @@
 // A wall is a row of pieces, whatever they wear.
 #include "engine/walls.h"
 
+#include "engine/heldshape.h"
 #include "engine/shapes/shapeedit.h"
 #include "engine/tests/inengine.h"
+#include "engine/undocommand.h"
 
 namespace
 {
@@ -135,6 +137,31 @@ TEST_F(Walls, AnEndGoesInAndOutAndAllElseStaysWhereItIs)
         EXPECT_EQ(paperAt(0.01, Front), red);
     }
     EXPECT_EQ(paperAt(5500.0 / 11000, Front), green);
+}
+
+TEST_F(Walls, AShapeThatIsHeldIsFoundWhateverComesAndGoes)
+{
+    const HeldShape box(model, Qmi_CreateShape(model, ShapeKind::Box)), none(model, 7);
+    setWallOpenings(wall(), {{0.1, 0.2, 0, 0.8}, {0.35, 0.45, 0.3, 0.8}});
+    const HeldShape left(model, wall().pieces.front()), right(model, wall().pieces.back());
+    EXPECT_EQ(box, 1);
+    EXPECT_EQ(right, 2);
+    EXPECT_FALSE(left == right);
+    EXPECT_TRUE(none.isNone());
+
+    Qmi_BeginRecord(0, {});
+    Qmi_DeleteShape(model, box);
+    EXPECT_EQ(box, -1);
+    EXPECT_FALSE(box.isNone());
+    EXPECT_EQ(right, 1);
+    setWallOpenings(wall(), {});
+    EXPECT_EQ(right, 0) << "it has become part of the other piece";
+    EXPECT_TRUE(left == right);
+    Qmi_EndRecord();
+    Qmi_Undo(1);
+    EXPECT_EQ(box, 1);
+    EXPECT_EQ(right, 2);
+    EXPECT_FALSE(left == right);
 }
 
 TEST_F(Walls, PiecesOfOlderFilesAreOneWall)

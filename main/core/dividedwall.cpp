@@ -1,5 +1,7 @@
 #include "main/core/dividedwall.h"
 
+#include "engine/data/scenedata.h"
+
 #include <algorithm>
 
 std::optional<WholeWall> dividedWall(const SceneObject &object)
@@ -9,6 +11,8 @@ std::optional<WholeWall> dividedWall(const SceneObject &object)
     const WholeWall wall = wholeWall(object.frame(), object.shape);
     return wall.pieces.size() > 1 ? std::optional(wall) : std::nullopt;
 }
+
+bool isLocked(const WholeWall &wall) { return std::ranges::count(wall.shapes.front()->locks, 0) == 3; }
 
 SceneObject wholeObject(const SceneObject &object)
 {

@@ -9,6 +9,8 @@
 
 /// Nothing for a part, and for a shape that stands for itself.
 std::optional<WholeWall> dividedWall(const SceneObject &object);
+/// As it was when it was asked for.
+bool isLocked(const WholeWall &wall);
 /// The same object for all pieces of a wall: by the one that stays whatever becomes of the others.
 SceneObject wholeObject(const SceneObject &object);
 /// With the other pieces of their walls, each once.

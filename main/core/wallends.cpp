@@ -530,7 +530,7 @@ void WallEnds::settle()
         return;
     const auto isAdded = [&](const WallBody &wall) {
         return std::ranges::any_of(added, [&](const WallBody &its) {
-            return its.wall.part == wall.wall.part && its.wall.pieces == wall.wall.pieces;
+            return its.wall.part == wall.wall.part && currentWall(its.wall).pieces == wall.wall.pieces;
         });
     };
     if (m_walls.empty())
@@ -547,8 +547,7 @@ void WallEnds::settle()
     const std::vector<WallBody> walls = wallBodies();
     for (size_t i = 0; i < m_walls.size(); ++i) {
         Known &known = m_walls[i];
-        if (known.isChanging || known.now.wall.pieces.empty() ||
-            SceneObject::Shape(known.start.wall.model, known.start.wall.pieces.front()).isLocked())
+        if (known.isChanging || known.now.wall.pieces.empty() || isLocked(known.start.wall))
             continue;
         const auto way = [&](int side) {
             std::vector<WallBody> met; // what only passes by leaves the wall alone

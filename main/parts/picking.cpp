@@ -128,6 +128,14 @@ std::vector<PickHit> RX_SELECT::HitsAt(int pane, QPointF position)
     return hitsAt(pane, position, lowestMeant(pane, position));
 }
 
+/// Nobody means the 6 cm at the foot of a wall, unless he has chosen them in the parts tree.
+static SceneObject takenAt(const PickHit &hit)
+{
+    const SceneObject object = objectOf(hit);
+    const bool isChosen = std::ranges::count(PRT_ALOC::Selected(), object) > 0;
+    return isChosen ? object : wallOfBoard(hit).value_or(object);
+}
+
 static std::vector<ObjectHit> objectsAt(int pane, QPointF position, double lowest)
 {
     constexpr double Hairline = 2;
@@ -143,9 +151,7 @@ static std::vector<ObjectHit> objectsAt(int pane, QPointF position, double lowes
         const auto below = pane == PaneTop ? std::find_if_not(hit, hits.end(), isWall) : hit;
         if (below != hits.end() && isFitting(objectOf(*below).part))
             add(objectOf(*below), *below);
-        if (const auto wall = wallOfBoard(*hit)) // nobody means 6 cm at its foot
-            add(*wall, *hit);
-        add(objectOf(*hit), *hit);
+        add(takenAt(*hit), *hit);
         const bool isHidden = hit != hits.begin() && std::prev(hit)->part == hit->part &&
                               std::abs(std::prev(hit)->point.z - hit->point.z) < Hairline; // the base below a floor
         if (const auto slab = isHidden ? std::nullopt : slabOfRoom(*hit))

@@ -21,7 +21,7 @@ RoomSize::RoomSize(const SceneObject &object) : m_room(object)
         const Box3 box = transformed(toRoom, shape.box);
         const Vec3 across = glm::abs(glm::normalize(Vec3(toRoom[1])));
         for (const int axis : {0, 1})
-            if (!shape.wall.pieces.empty() && across[axis] > 0.9999)
+            if (shape.isWall && across[axis] > 0.9999)
                 addBand(axis, {box.min[axis], box.max[axis]});
     }
 }
@@ -34,7 +34,8 @@ void RoomSize::list(int part)
         const WholeWall wall = wholeWall(part, number);
         const SceneObject shape = SceneObject::Shape(model, number);
         if (wall.pieces.empty() || wall.pieces.front() == number)
-            m_shapes.push_back({shape, wall, shape.placement(), shape.ownBox(), matrixBetween(part, m_room.part)});
+            m_shapes.push_back(
+                {shape, !wall.pieces.empty(), shape.placement(), shape.ownBox(), matrixBetween(part, m_room.part)});
     }
     for (const int child : childrenOf(part))
         if (!isFitting(child) && !isThing(SceneObject::Part(child)))
@@ -91,13 +92,12 @@ void RoomSize::settle() const
     const bool isSized = glm::abs(m_room.placement().scale) != m_scale;
     if (!std::exchange(m_isSized, isSized) && !isSized)
         return;
-    for (const auto &[object, wall, start, box, toRoom] : m_shapes) {
+    for (const auto &[object, isWall, start, box, toRoom] : m_shapes) {
         const Box3 before = transformed(toRoom * placementMatrix(start), box), after{now(before.min), now(before.max)};
         const Vec3 size = before.max - before.min, growth = (after.max - after.min) / size;
         const glm::dmat4 change = placementMatrix({after.min, {}, growth}) * placementMatrix({.position = -before.min});
         const bool changes = isSized && isFinite({growth});
         const Placement to = changes ? carried(start, glm::inverse(toRoom) * change * toRoom) : start;
-        const WholeWall current = currentWall(wall);
-        (wall.pieces.empty() ? object : SceneObject::Shape(current.model, current.pieces.front())).setPlacement(to);
+        object.setPlacement(to);
     }
 }

@@ -3,7 +3,6 @@
 // walls becomes longer or shorter. Its box stays what it was in the coordinates of the part, and so its size is the one
 // that was typed.
 
-#include "engine/walls.h"
 #include "main/core/sceneobject.h"
 
 #include <vector>
@@ -21,7 +20,7 @@ public:
 private:
     struct Shape {
         SceneObject object;
-        WholeWall wall; // that it is
+        bool isWall;
         Placement start;
         Box3 box;
         glm::dmat4 toRoom; // from the coordinates of its placement

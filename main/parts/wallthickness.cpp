@@ -2,6 +2,7 @@
 
 #include "engine/placement.h"
 #include "engine/shapes.h"
+#include "main/core/dividedwall.h"
 #include "main/core/house.h"
 #include "main/core/perdesign.h"
 #include "main/parts/moving.h"
@@ -35,12 +36,14 @@ private:
     std::map<std::pair<int, int>, int> m_numbers; // by model and shape
 };
 
-bool isLocked(const WholeWall &wall) { return SceneObject::Shape(wall.model, wall.pieces.front()).isLocked(); }
-
+/// For the most part, or it is a board right below or above the wall.
 bool coversHeight(const WallFrame &wall, const WallFrame &other)
 {
-    const WallOpening covered = openingFor(other.boxOf(wall.corners()));
-    return wall.size().z > Skirting && covered.head - covered.sill > 0.5;
+    const Box3 box = other.boxOf(wall.corners());
+    const WallOpening covered = openingFor(box);
+    const double touch = 1 / other.size().z; // mm
+    const bool isAtEnd = other.size().z < Skirting && box.min.z < 1 + touch && box.max.z > -touch;
+    return wall.size().z > Skirting && (isAtEnd || covered.head - covered.sill > 0.5);
 }
 
 /// Those before and behind the wall that it covers for the most part: not the wall behind a skirting board.
