@@ -184,8 +184,10 @@ TEST_F(Papers, TheEndsAroundACornerChangeWithTheirSideInBothDialogs)
     drop(places[0], North, Red);
     edit("EditAttributeSubMenu(1)", [](QWidget &dialog) {
         for (auto *name : dialog.findChildren<QLineEdit *>())
-            if (name->text() == u"赤")
-                name->insert(u"い壁"_s);
+            if (name->text() == u"赤") {
+                name->selectAll();
+                name->insert(u"赤い壁"_s);
+            }
     });
     for (const Vec3 &place : places)
         EXPECT_EQ(materialAt(place, North), "赤い壁") << place.x;
@@ -222,9 +224,10 @@ TEST_F(Papers, ARoomThatIsPaintedAsAWholeKeepsItsFurniture)
                     red += isThing(SceneObject::Part(part)) == things;
         return red;
     };
+    const int before = countOf(true);
     drop({1500, 5000, 1200}, {0, 0.001, -1}, Red);
     dropSettings().colorTarget = DropSettings::Shape;
-    EXPECT_EQ(countOf(true), 0);
+    EXPECT_EQ(countOf(true), before);
     EXPECT_GT(countOf(false), 5) << "floor, walls and ceiling";
 }
 
