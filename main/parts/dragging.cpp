@@ -5,12 +5,14 @@
 
 #include <algorithm>
 
+static constexpr double Against = 300; // a wall
+
 Grip::Grip(const SceneObject &part, const Vec3 &point, const Rest &rest)
     : held(transformed(glm::inverse(placementMatrix(part.placement())), part.fromView(point))), rest(rest),
       box(standingBox(part)), origin(part.toView(part.placement().position))
 {
-    constexpr double Against = 100;
     wasAtWall = airBehind(part) < Against;
+    lookedAtWall = airBefore(part) < AtWall;
 }
 
 /// Lower than a seat: one puts it onto furniture.
@@ -113,16 +115,31 @@ Placer::Target Placer::held(const Target &pointed) const
     return target;
 }
 
-/// What stood against a wall turns its back to the next one. All else looks the way that the user has given it.
+/// A chair at a desk looks at that, and not at the wall behind it.
+bool Placer::isBeforeFurniture() const
+{
+    const std::array<Vec3, 8> corners = m_part.corners();
+    const Vec3 front = (corners[0] + corners[1]) / 2.0, way = glm::normalize(corners[0] - corners[2]);
+    const Space space = spaceAt(front + Up * StepHeight, itself());
+    return standingHeight(space, front + way * (airBefore(m_part) / 2), itself()) > space.floor + RugHeight;
+}
+
+/// What stood against a wall turns its back to the next one, however wide it is, and nothing comes to look at a wall.
+/// All else looks the way that the user has given it.
 void Placer::drag(const Target &target)
 {
-    standAt(held(target));
-    if (!m_grip->wasAtWall || airBehind(m_part) < AtWall)
-        return;
-    const Box3 box = m_part.viewBox();
-    if (const auto wall = wallBeside(footPoints(box)[0], box.min.z + UsualLintel)) {
+    const Target there = held(target);
+    standAt(there);
+    if (m_grip->wasAtWall && airBehind(m_part) >= AtWall) {
+        const Box3 box = m_part.viewBox();
+        const double reach = std::max(AtWall, std::max(m_half.x, m_half.y) + Against);
+        const auto wall = wallBeside(footPoints(box)[0], box.min.z + UsualLintel, reach);
+        if (!wall)
+            return;
         turnBackTo({wall->out, 0});
         standAt(held(target));
+    } else if (!m_grip->lookedAtWall && airBefore(m_part) < AtWall && !isBeforeFurniture()) {
+        turnFromWall();
     }
 }
 

@@ -37,6 +37,17 @@ std::optional<PickHit> Placer::wallUnderPointer() const
     return chosen ? chosen : wallNear(Reach, storeyBeside(m_ray.origin).floor + Breast);
 }
 
+/// Whether the pane draws the wall: its openings alone can't tell.
+bool Placer::isShown(const WholeWall &wall) const
+{
+    const Corners corners = WallFrame(wall).corners();
+    const Vec3 inWall = glm::mix(corners[4], corners[3], 0.02); // near its upper end, where it has no opening
+    const Vec3 way = m_spot.pane == PanePerspective ? inWall - m_ray.origin : m_ray.direction;
+    return std::ranges::any_of(shownThere({inWall - way, way}), [&](const PickHit &hit) {
+        return hit.model == wall.model && std::ranges::count(wall.pieces, hit.shape) > 0;
+    });
+}
+
 /// Within this many pixels. With a height only walls that stand there count. An opening is as good as the wall around
 /// it.
 std::optional<PickHit> Placer::wallNear(int reach, std::optional<double> height) const
@@ -47,9 +58,11 @@ std::optional<PickHit> Placer::wallNear(int reach, std::optional<double> height)
         const Box3 wall = SceneObject::Shape(hit.model, hit.shape).viewBox();
         return wall.min.z < *height && *height < wall.max.z;
     };
+    // Furniture stands before the wall that is meant. In the plan floors and ceilings hide none.
+    const auto endsSight = [&](const PickHit &hit) { return !height && (isWall(hit) || !isThing(objectOf(hit))); };
     std::vector<WholeWall> withOpenings = wallsWithin(EditSelection.CurrentParts);
     std::erase_if(withOpenings, [&](const WholeWall &wall) {
-        return wall.openings.empty() || liesIn(wall.part, isHiddenLevel) ||
+        return wall.openings.empty() || liesIn(wall.part, isHiddenLevel) || (!height && !isShown(wall)) ||
                !isMeant({.part = wall.part, .model = wall.model, .shape = wall.pieces.front()});
     });
     const std::vector<WallFrame> frames = framesOf(withOpenings);
@@ -57,12 +70,12 @@ std::optional<PickHit> Placer::wallNear(int reach, std::optional<double> height)
         for (const QPointF way : {QPointF(1, 0), QPointF(-1, 0), QPointF(0, 1), QPointF(0, -1)}) {
             const QPointF pixel = m_spot.position + way * distance;
             const std::vector<PickHit> hits = shownThere(rayAt(m_spot.pane, pixel));
-            const auto hit = std::ranges::find_if(hits, isMeant);
+            const auto hit = std::ranges::find_if(hits, [&](const PickHit &h) { return isMeant(h) || endsSight(h); });
             const auto opening = openingAt(pixel, frames);
-            if (hit != hits.end() && !(opening && opening->distance < hit->distance))
-                return *hit;
-            if (opening)
+            if (opening && (hit == hits.end() || opening->distance < hit->distance))
                 return opening;
+            if (hit != hits.end() && isMeant(*hit))
+                return *hit;
         }
     return {};
 }

@@ -13,6 +13,8 @@ inline bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
 
 /// From its back to the wall, door or window behind it; infinite without one.
 double airBehind(const SceneObject &part);
+/// The same before it.
+double airBefore(const SceneObject &part);
 
 /// All is reckoned in the coordinates of the panes, and for the middle of the part's box.
 class Placer
@@ -78,6 +80,7 @@ private:
     void drag(const Target &target);
     void floatTo(const Target &target) const;
     bool isSmall() const;
+    bool isBeforeFurniture() const;
     bool goesUnder(const Space &space, const Vec3 &place) const;
     std::optional<Vec3> onSight(double height, const Target &target) const;
     std::optional<Target> underPointer(const Target &target) const;
@@ -88,6 +91,7 @@ private:
     double heldTop(double ceiling, const Space &space) const;
 
     std::optional<PickHit> openingAt(QPointF pixel, const std::vector<WallFrame> &walls) const;
+    bool isShown(const WholeWall &wall) const;
     std::optional<PickHit> wallUnderPointer() const;
     std::optional<PickHit> wallNear(int reach, std::optional<double> height) const;
 

@@ -69,8 +69,11 @@ double Placer::heightAt(const Space &space, const Vec3 &place, double highest) c
 {
     if (isStairs(m_part.part))
         return stairsHeight(space, place, m_grip ? m_grip->rest.followsTab : isStoreyChosen(), itself());
-    return liesOnFloor() || goesUnder(space, place) ? groundHeight(space, place, itself())
-                                                    : standingHeight(space, place, itself(), highest);
+    const double ground = groundHeight(space, place, itself());
+    if (liesOnFloor() || goesUnder(space, place))
+        return ground;
+    const double top = standingHeight(space, place, itself(), highest);
+    return top + 2 * m_half.z < space.ceiling + 1 ? top : ground; // no cupboard stands on a table
 }
 
 /// Out of an upright surface, so that it just touches it.
@@ -328,13 +331,12 @@ bool Placer::leaveWalls(const Vec3 &place) const
 /// Nobody sits with his face to a wall: what has one close before it turns its back there.
 void Placer::turnFromWall()
 {
-    const std::array<Vec3, 8> corners = m_part.corners();
-    const Vec3 front = (corners[0] - corners[2]) / 2.0;
-    const double before = roomBeyond(m_part, front);
-    if (before >= AtWall || roomBeyond(m_part, -front) < 2 * before)
+    const double before = airBefore(m_part);
+    if (before >= AtWall || airBehind(m_part) < 2 * before)
         return;
+    const std::array<Vec3, 8> corners = m_part.corners();
     const Box3 box = standingBox(m_part);
-    turnBackTo(-front);
+    turnBackTo(corners[2] - corners[0]);
     moveTo((box.min + box.max) / 2.0);
 }
 
@@ -354,6 +356,12 @@ double airBehind(const SceneObject &part)
 {
     const std::array<Vec3, 8> corners = part.corners();
     return roomBeyond(part, (corners[2] - corners[0]) / 2.0);
+}
+
+double airBefore(const SceneObject &part)
+{
+    const std::array<Vec3, 8> corners = part.corners();
+    return roomBeyond(part, (corners[0] - corners[2]) / 2.0);
 }
 
 bool hasBackToWall(const SceneObject &part) { return airBehind(part) < AtWall; }

@@ -99,10 +99,18 @@ PickHit Placer::pointedAt() const
     return {.point = onBasePlane(), .normal = Up};
 }
 
-/// In the plan where the user works, else below what he sees.
+/// In the plan where the user works, else below what he sees. Without a tab stairs lead up to the floor that he sees in
+/// the plan.
 Space Placer::spaceUnder(const Vec3 &place) const
 {
-    return m_spot.pane == PaneTop ? workspaceAt(place, itself()) : spaceBelow(place, itself());
+    if (m_spot.pane != PaneTop)
+        return spaceBelow(place, itself());
+    const Space seen = workspaceAt(place, itself());
+    if (!isStairs(m_part.part) || isStoreyChosen())
+        return seen;
+    const auto lowest = groundFloor(place);
+    const Space below = spaceBelow({place.x, place.y, seen.floor - HeadRoom}, itself());
+    return lowest && below.floor < lowest->base - StepHeight ? seen : below;
 }
 
 /// Below a wall there need not be a floor: who points there means the storey of the rooms beside it.
@@ -153,7 +161,11 @@ Placer::Target Placer::targetInView() const
     const auto side = isInAir ? std::nullopt : sideOf(hit);
     Target target{.point = before, .seen = hit.point, .space = spaceBelow(before, itself()), .side = side};
     target.storey = target.space.floor;
-    target.point.z = heightAt(target.space, before, side || facesDown(hit) ? hit.point.z : HUGE_VAL);
+    target.point.z = heightAt(target.space, before, isInAir ? HUGE_VAL : hit.point.z + 1);
+    if (facesDown(hit) && hit.point.z > target.storey + HeadRoom && !isStairs(m_part.part) &&
+        !(m_mount == Mount::Standing &&
+          isSmall())) // who points at a ceiling means the floor, and with a vase the table
+        target.point.z = groundHeight(target.space, before, itself());
     // Who points at a roof or a carport means what is below, and at the railing of a balcony the balcony.
     const bool isPanel = isFlat() && Qmi_GetPartsVisibleGroup(m_part.part) == GroupEquipment; // for the roof
     const bool isAbove = facesUp(hit) && !isInAir && hit.point.z > target.point.z + 1 && !isPanel;

@@ -1,5 +1,7 @@
 // Who furnishes points at a place, and there the thing comes to, whether he drops it or drags it.
 #include "engine/files.h"
+#include "main/commands/document.h"
+#include "main/commands/documentfile.h"
 #include "main/core/changes.h"
 #include "main/core/house.h"
 #include "main/core/placement.h"
@@ -182,5 +184,71 @@ TEST_F(Pointing, ALowBoardIsNoRug)
         EXPECT_NEAR(thing.toView(thing.placement().position).z, board, 1) << name.toStdString();
         Qmi_DeleteParts(thing.part);
     }
+}
+
+TEST_F(Pointing, WhoLooksUpMeansWhatHeSeesThere)
+{
+    constexpr double Eye = 1500;
+    const struct {
+        const char *what;
+        QString thing;
+        Vec3 at;         // on the wall, or on the ceiling
+        double min, max; // of its foot
+    } cases[] = {
+        {"on the wall", u"エアコン"_s, {0, Wall, 2050}, 2000, 2100},
+        {"on the ceiling", u"曲げ木チェア"_s, {0, 500, 2450}, Floor - 1, Floor + 1},
+        {"on the ceiling", u"掛け時計"_s, {0, 1200, 2450}, 1000, 2200},
+    };
+    for (const auto &[what, name, at, min, max] : cases) {
+        look({0, -1000, Eye}, at);
+        const Box3 box = drop(name, PanePerspective, at).viewBox();
+        EXPECT_GE(box.min.z, min) << what;
+        EXPECT_LE(box.min.z, max) << what;
+        EXPECT_LT(box.max.y, Wall + 1) << what;
+        choose("UndoMenu(0)");
+    }
+    PRT_ALOC::Select({});
+    Mai_Initialize(); // four walls without a ceiling, over which one sees the sky
+    choose({"ModelCreate", 1});
+    const Vec3 corners[] = {{-2000, -2000, 0}, {2000, -2000, 0}, {2000, 2000, 0}, {-2000, 2000, 0}};
+    for (int i = 0; i < 4; ++i)
+        drag(PaneTop, pixel(PaneTop, corners[i]), pixel(PaneTop, corners[(i + 1) % 4]));
+    choose("EditModeMenu");
+    look({0, -1000, Eye}, {0, 2000, 4500});
+    for (const QString &name : {u"曲げ木チェア"_s, u"エアコン"_s, u"花びん"_s}) {
+        const Vec3 middle = middleOf(drop(name, PanePerspective, {0, 2000, 4500}));
+        EXPECT_TRUE(std::abs(middle.x) < 2000 && std::abs(middle.y) < 2000) << name.toStdString();
+    }
+}
+
+TEST_F(Pointing, BeyondItsEdgeTheGroundGoesOnAtThePlotsHeight)
+{
+    ASSERT_TRUE(CommandForm::OpenFile(samplesFolder() + u"/平屋の家.q3d"_s, OpenAs::Document));
+    const double plot = gardenHeight(), edge = 15'400;
+    EXPECT_LT(plot, -100);
+    for (const double beyond : {-100, 100, 4000}) {
+        const Vec3 place(edge + beyond, 3000, plot);
+        Qmi_SetTheCenter(place);
+        look(place + Vec3(4000, -4000, 4000), place);
+        for (const int in : {PaneTop, PanePerspective}) {
+            EXPECT_NEAR(drop(u"竹垣"_s, in, place).viewBox().min.z, plot, 1) << beyond << ' ' << in;
+            choose("UndoMenu(0)");
+        }
+    }
+}
+
+TEST_F(Pointing, WideFurnitureTurnsItsBackToTheNextWallAndItsDoorsToNone)
+{
+    const double end = wholeHouseAlong({{0, 0, 1200}, {1, 0, 0}}).at(0).point.x;
+    const SceneObject board = drop(u"白いテレビ台"_s, PaneTop, {0, Wall, 0});
+    const auto turned = [&] { return std::remainder(board.placement().rotation.z, 360); };
+    const double before = turned();
+    drag(PaneTop, pixel(PaneTop, middleOf(board)), pixel(PaneTop, {end - 300, 0, 0}));
+    EXPECT_NEAR(std::abs(turned() - before), 90, 1e-6);
+    choose("UndoMenu(0)");
+    drag(PaneTop, pixel(PaneTop, middleOf(board)), pixel(PaneTop, {0, 0, 0}));
+    PRT_ALOC::EndAllocation();
+    drag(PaneTop, pixel(PaneTop, middleOf(board)), pixel(PaneTop, {0, -Wall + 100, 0}));
+    EXPECT_NEAR(std::abs(turned() - before), 180, 1e-6);
 }
 } // namespace
