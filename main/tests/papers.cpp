@@ -224,10 +224,10 @@ TEST_F(Papers, ARoomThatIsPaintedAsAWholeKeepsItsFurniture)
                     red += isThing(SceneObject::Part(part)) == things;
         return red;
     };
-    const int redThings = countOf(true);
+    const int before = countOf(true);
     drop({1500, 5000, 1200}, {0, 0.001, -1}, Red);
     dropSettings().colorTarget = DropSettings::Shape;
-    EXPECT_EQ(countOf(true), redThings);
+    EXPECT_EQ(countOf(true), before);
     EXPECT_GT(countOf(false), 5) << "floor, walls and ceiling";
 }
 
