@@ -17,7 +17,7 @@ struct EditSelectionState {
     int CurrentParts = 0; // the level that is being edited; 0 is the whole scene
     int SelectedParts = -1;
     int SelectedModel = -1;
-    HeldShape SelectedShape; // of that model
+    HeldShape SelectedShape{}; // of that model
     int SelectedShapeKind = -1;
     int InstanceSource = -1; // the part that stands for a selection of several
 };
