@@ -212,9 +212,6 @@ struct BackInfo {
 };
 BackInfo Qmi_GetBackInfo();
 int Qmi_SetBackInfo(const BackInfo &info);
-/// Until the next scene, this picture and colour show wherever the design has a sky of the library behind it; other
-/// backgrounds stay. The design keeps its own, which shows again after an empty path.
-void Qmi_SetSkyOfHour(const QString &path, const QColor &colour = {});
 
 // Material data in the scene
 

@@ -37,7 +37,7 @@ QString folderToSaveIn(const QStringList &wishes)
     if (found != wishes.end())
         return QDir(*found).absolutePath();
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    return QDir().mkpath(documents) && takesFiles(documents) ? documents : QDir::homePath();
+    return takesFiles(documents) ? documents : QDir::homePath();
 }
 
 QString freeFileName(const QString &path, int lastNumber)

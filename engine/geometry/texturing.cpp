@@ -243,14 +243,69 @@ PartTarget targetOf(const TextureCoordinates &how, const ShapeData &shape, int f
     return {fromShape, {glm::min(a, b), glm::max(a, b)}};
 }
 
+/// The coordinates of a surface that was cut, from those that its corners had: on a flat face three of them tell the
+/// rest. Empty where there was no such face.
+static std::vector<Vec2> heldAfterCut(const ShapeData &shape, const ShapeData &before, const std::vector<Vec2> &held)
+{
+    struct Face {
+        Vec3 normal, origin, u, v; // the picture's coordinates grow along the latter two
+        Vec2 start;
+    };
+    const SurfaceMesh &old = *before.body->surface().mesh, &now = *shape.body->surface().mesh;
+    std::vector<Face> faces;
+    for (int i = 0; i < old.polygons(); ++i) {
+        const std::span<const int> polygon = old.polygon(i);
+        const Vec3 area = areaVector(old.vertices, polygon), origin = old.vertices[polygon[0]];
+        for (size_t b = 1, c = 2; c < polygon.size(); ++b, ++c) {
+            const Vec3 toB = old.vertices[polygon[b]] - origin, toC = old.vertices[polygon[c]] - origin;
+            const Vec3 across = glm::cross(toB, toC);
+            const double size = glm::dot(across, across);
+            if (size < 1e-6 * glm::dot(area, area) || size == 0)
+                continue;
+            const Vec2 &start = held[old.begin(i)], &atB = held[old.begin(i) + b], &atC = held[old.begin(i) + c];
+            const Vec3 alongB = glm::cross(toC, across) / size, alongC = glm::cross(across, toB) / size;
+            faces.push_back({glm::normalize(area), origin, alongB * (atB.x - start.x) + alongC * (atC.x - start.x),
+                             alongB * (atB.y - start.y) + alongC * (atC.y - start.y), start});
+            break;
+        }
+    }
+    const glm::dmat4 toBefore = glm::inverse(placementMatrix(before.placement)) * placementMatrix(shape.placement);
+    std::vector<Vec3> places;
+    for (const Vec3 &vertex : now.vertices)
+        places.push_back(transformed(toBefore, vertex));
+    std::vector<Vec2> result;
+    for (int i = 0; i < now.polygons(); ++i) {
+        const std::span<const int> polygon = now.polygon(i);
+        const Vec3 normal = glm::normalize(areaVector(places, polygon));
+        const auto face =
+            std::ranges::max_element(faces, {}, [&](const Face &one) { return glm::dot(one.normal, normal); });
+        if (face == faces.end() || !(glm::dot(face->normal, normal) > 0.999))
+            return {};
+        for (const int corner : polygon) {
+            const Vec3 way = places[corner] - face->origin;
+            result.push_back({face->start.x + glm::dot(way, face->u), face->start.y + glm::dot(way, face->v)});
+        }
+    }
+    return result;
+}
+
 void keepPictures(ShapeData &shape, const ShapeData &before)
 {
     const Vec3 way = glm::transpose(rotationMatrix(before.placement.rotation)) *
                      (shape.placement.position - before.placement.position);
     const auto isNear = [](const Vec3 &a, const Vec3 &b) { return glm::distance(a, b) < 1e-3; };
     const auto keep = [&](TextureUse &use, int face) {
-        if (!use.coordinates || use.coordinates->held)
+        if (!use.coordinates)
             return;
+        if (use.coordinates->held) {
+            const std::vector<Vec2> *held = heldCoordinates(*use.coordinates, *before.body->surface().mesh);
+            if (held && shape.body != before.body) {
+                auto how = std::make_shared<TextureCoordinates>(*use.coordinates);
+                how->own = heldAfterCut(shape, before, *held);
+                use.coordinates = std::move(how);
+            }
+            return;
+        }
         PartTarget target = targetOf(*use.coordinates, before, face);
         target.fromShape *= placementMatrix({.position = way});
         auto how = std::make_shared<TextureCoordinates>(*use.coordinates);

@@ -22,7 +22,10 @@ static std::shared_ptr<const RayScene> raysOf(int level)
     pose.poses = currentPoses();
     if (s.view.drawTypesOn)
         pose.drawTypes = s.view.drawTypes;
-    pose.asBuilt = modelsAsBuilt();
+    const std::shared_ptr<const RayScene> &last = s.draw.rays; // a pick takes less time than the rule
+    const bool isSame = last && last->source.parts.isSame(s.scene.parts) &&
+                        last->source.switches.isSame(s.scene.switches) && last->source.models.isSame(s.scene.models);
+    pose.asBuilt = isSame ? last->pose.asBuilt : modelsAsBuilt();
     return s.draw.rays = makeRayScene(s.scene, pose, s.draw.rays);
 }
 

@@ -131,6 +131,16 @@ TEST_F(Picking, PrefersTheSmallerOfTwoShapesInOnePlaneAsThePictureDoes)
     EXPECT_EQ(Qmi_Select(0, {{2000, 2000, 1500}, {0.1, 0.2, -1}}).at(0).shape, rug);
 }
 
+TEST_F(Picking, ARayAlongAFaceMeetsNothingBeforeThat)
+{
+    const int post = addPart(0, {.position = {13990, -4790, 0}, .rotation = {0, 0, 45}});
+    addBox(post, {0, 0, 0}, {100, 8, 2000});
+    for (const double height : {90, 540, 1140})
+        for (int away = 500; away < 5000; away += 50)
+            for (const PickHit &hit : Qmi_Select(post, {{13990.0 - away, -4790.0 - away, height}, {1, 1, 0}}))
+                EXPECT_GT(hit.distance, away * std::sqrt(2) - 1) << height;
+}
+
 TEST_F(Picking, MeetsNothingWithARayThatIsNone)
 {
     for (const Ray &ray : {Ray{}, Ray{{NAN, 0, 0}, {0, 0, 1}}, Ray{{0, 0, 0}, {INFINITY, 0, 0}}})

@@ -1,5 +1,6 @@
 // The user's saves, and the question before a design is given up.
 
+#include "dialogs/designfiles.h"
 #include "dialogs/kvzdlg.h"
 #include "main/commands/autosave.h"
 #include "main/commands/document.h"
@@ -150,7 +151,7 @@ bool Mai_WriteRxFile(SaveKind kind)
     Outcome outcome = kind == SaveOverwrite && !path.isEmpty() ? overwrite(save) : Outcome::NeedsName;
     for (SaveChoice choice = proposal(kind); outcome == Outcome::NeedsName;) {
         const bool isRefused = isSample(choice.path()) || isAutoSaved(choice.path());
-        choice.folder = folderToSaveIn({isRefused ? QString() : choice.folder, designFolder()});
+        choice.folder = folderToSaveIn({isRefused ? QString() : choice.folder, designFolder(), folderOrDocuments({})});
         if (!DomivaSaveDialog(choice, save.pictures.picture,
                               kind == SaveLevel ? u"現在の階層を保存"_s : u"名前を付けて保存"_s))
             return false;

@@ -173,9 +173,9 @@ constexpr double Ahead = 250; // of a wall, in the room
 /// house whatever lies on it.
 bool SlabEdges::isNearest(const Slab &slab, const WallBody &wall, Role role) const
 {
-    if (role == Role::Floor && !slab.coversRoom)
-        return endOf(slab.plan, wall).has_value();
     const auto end = endOf(slab.plan, wall);
+    if (role == Role::Floor && !slab.coversRoom && end)
+        return true;
     const glm::dvec2 place = end ? end->middle - end->out * (wall.thickness / 2 + Ahead) : wall.middle;
     return std::ranges::none_of(m_slabs, [&](const Slab &other) {
         const auto &[plan, own] = std::tie(other.plan, slab.plan);

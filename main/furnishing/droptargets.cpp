@@ -191,7 +191,10 @@ std::optional<PickHit> SelectObjectAt(const PaneSpot &spot)
 
 DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture)
 {
-    const std::optional<PickHit> hit = SelectObjectAt(spot);
+    std::optional<PickHit> hit = SelectObjectAt(spot);
+    if (hit && dropSettings().CheckPalTexCheckBox() == DropSettings::Range::OuterWalls)
+        if (const auto wall = wallBelow(*hit))
+            hit = wall;
     if (!hit || isWithinRoof(*hit))
         return {};
     const NaviStepEffects step = naviStepEffects();

@@ -112,13 +112,14 @@ public:
     }
 
 private:
-    /// What was put there without a chosen tab belongs to the storey all the same, and is seen in its plan alone. So
-    /// does a door or window whatever tab is chosen, for an elevation offers the walls of every storey.
+    /// What was put there without a chosen tab, or from a walk, which shows that of the walker, belongs to the storey
+    /// all the same, and is seen in its plan alone. So does a door or window whatever tab is chosen, for an elevation
+    /// offers the walls of every storey.
     void enter(const Storey &storey) const
     {
         const int layer = MDL_MAIN::GetAllocateParts();
         const auto chosen = storeyWith(layer); // of the house beside this one?
-        const bool isChosen = layer != EditSelection.CurrentParts &&
+        const bool isChosen = g_MainMode != ModeWalkThrough && layer != EditSelection.CurrentParts &&
                               !(chosen && storeyWith(storey.part) && chosen->house != storey.house);
         if ((isChosen && m_mount != Mount::InWall) || !isStraight(storey.part))
             return;

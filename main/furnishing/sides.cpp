@@ -151,24 +151,29 @@ bool hasGables(const PickHit &hit)
            roof.thickness > 0.9 * slopeOf(roof);
 }
 
-/// What goes on above a wall below the roof: a body in the same plane, or the gable of a drawn roof, which may jut out.
+constexpr double Overhang = 1500, Flush = 20; // of a gable over the wall below it
+
+/// What closes the space below a roof over a wall: an upright body of the roof, or the end of a drawn one.
+bool isGable(const PickHit &hit)
+{
+    return isRoof(hit) ? hasGables(hit) && hit.face == GableEnd
+                       : std::abs(hit.normal.z) < 0.001 && liesIn(hit.part, CommandForm::CheckRoof);
+}
+
+/// Those that go on above this side. The end of a drawn roof may jut out.
 std::vector<DropInfo> gablesOver(const WallBody &wall, const FlatSide &side)
 {
-    constexpr double Above = 60, Farthest = 1500, Near = 20;
+    constexpr double Above = 60;
     const glm::dmat4 toPanes = matrixBetween(0, asLevel(EditSelection.CurrentParts));
     const Vec3 inwards(-side.outwards, 0);
-    const auto isGable = [&](const PickHit &hit) {
-        return isRoof(hit) ? hasGables(hit) && hit.face == GableEnd
-                           : std::abs(hit.distance - Farthest) < Near && std::abs(hit.normal.z) < 0.001 &&
-                                 liesIn(hit.part, CommandForm::CheckRoof);
-    };
     std::vector<DropInfo> gables;
     for (const double share : {0.1, 0.3, 0.5, 0.7, 0.9}) {
         const Vec3 place(glm::mix(side.from, side.to, share), wall.top + Above);
-        const Ray ray{transformed(toPanes, place - inwards * Farthest), glm::normalize(glm::dmat3(toPanes) * inwards)};
+        const Ray ray{transformed(toPanes, place - inwards * Overhang), glm::normalize(glm::dmat3(toPanes) * inwards)};
         for (const PickHit &hit : wholeHouseAlong(ray))
             if (const DropInfo gable{hit.part, hit.shape, isRoof(hit) ? GableEnd : -1};
-                hit.distance < Farthest + Near && isGable(hit) && std::ranges::count(gables, gable) == 0)
+                hit.distance < Overhang + Flush && hit.distance > (isRoof(hit) ? 0 : Overhang - Flush) &&
+                isGable(hit) && std::ranges::count(gables, gable) == 0)
                 gables.push_back(gable);
     }
     return gables;
@@ -306,6 +311,19 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach)
     if (reach == Reach::Room && !isOutside)
         addEndsIn(plan, own->room, wall, sides);
     return sides;
+}
+
+std::optional<PickHit> wallBelow(const PickHit &gable)
+{
+    constexpr double Below = 200;
+    if (!isGable(gable))
+        return {};
+    Vec3 place = gable.point + gable.normal * Flush;
+    place.z = boxOf(gable).min.z - Below;
+    for (const PickHit &hit : wholeHouseAlong({place, -gable.normal}))
+        if (isWallShape(hit.model, hit.shape))
+            return hit.distance < (isRoof(gable) ? Overhang : 2 * Flush) ? std::optional(hit) : std::nullopt;
+    return {};
 }
 
 std::vector<int> facesOfSide(const PickHit &hit, bool inside)

@@ -14,6 +14,9 @@ enum class Reach { Face, Side, Room, House };
 /// are.
 std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach);
 
+/// The outer wall over which this gable stands; nothing for all else.
+std::optional<PickHit> wallBelow(const PickHit &gable);
+
 /// The same for a floor, a ceiling or a roof. Outside its edges go along as long as they look like it, but gables are
 /// papered for themselves. Empty for what has no two sides.
 std::vector<int> facesOfSide(const PickHit &hit, bool inside);

@@ -124,8 +124,8 @@ bool Placer::isBeforeFurniture() const
     return standingHeight(space, front + way * (airBefore(m_part) / 2), itself()) > space.floor + RugHeight;
 }
 
-/// What stood against a wall turns its back to the next one, however wide it is, and nothing comes to look at a wall. All
-/// else looks the way that the user has given it.
+/// What stood against a wall turns its back to the next one, however wide it is, and nothing comes to look at a wall.
+/// All else looks the way that the user has given it.
 void Placer::drag(const Target &target)
 {
     const Target there = held(target);

@@ -22,6 +22,7 @@ int fixedAxis(int pane) { return pane == PaneFront ? 1 : pane == PaneSide ? 0 : 
 
 namespace
 {
+constexpr double Frame = 300; // of a door or window: so far before or behind its glass the wall may be met
 
 /// Nothing where the ray runs so flat that a pixel would throw the object far away.
 std::optional<Vec3> onPlane(const Ray &ray, const Vec3 &point, const Vec3 &normal)
@@ -31,14 +32,6 @@ std::optional<Vec3> onPlane(const Ray &ray, const Vec3 &point, const Vec3 &norma
     if (std::abs(steepness) < 0.02 || way < 0)
         return {};
     return ray.origin + ray.direction * way;
-}
-
-bool isAtWall(const Vec3 &point, const WallBody &wall)
-{
-    constexpr double Play = 100; // frames stand out
-    const glm::dvec2 place = glm::abs(wall.inWall(point));
-    return wall.isUpright && place.x < wall.length / 2 && place.y < wall.thickness / 2 + Play &&
-           wall.bottom < point.z && point.z < wall.top;
 }
 
 QString lengthsText(const QString &form, const Vec3 &lengths)
@@ -73,7 +66,8 @@ public:
 private:
     void slide(const Ray &ray, QPointF position);
     std::vector<PickHit> seenBehind(const Ray &ray) const;
-    std::optional<Vec3> wayOverWalls(const Ray &ray) const;
+    std::optional<PickHit> houseAlong(const Ray &ray) const;
+    std::optional<Vec3> wayInHouse(const Ray &ray) const;
     std::optional<double> wayAlongAxis(const Ray &ray) const;
     void moveAlongAxis(double way);
     void turn(const Ray &ray, const PaneMouse &mouse);
@@ -88,7 +82,8 @@ private:
     Vec3 m_point;         // that is dragged, or turned about
     Vec3 m_axis{0, 0, 1}; // of the handle
     double m_angleStep = 0;
-    std::vector<WallBody> m_walls; // in which a door or window was grabbed in the perspective
+    bool m_followsHouse = false; // a door or window in the perspective
+    Vec3 m_middle{}, m_along{};  // its, at the press
     bool m_begun = false;
 };
 
@@ -103,9 +98,13 @@ SelectionDrag::SelectionDrag(Movement movement, int pane, const PaneMouse &press
         const auto seen = pane == PanePerspective ? seenBehind(m_pressRay) : std::vector<PickHit>();
         m_movement.letWallsPull(eye + sight * way, !seen.empty() && seen[0].distance < far ? far : 0);
         const SceneObject &first = m_movement.objects()[0];
-        if (pane == PanePerspective && fixedAxis(pane) == 2 && !first.isShape() && isFitting(first.part))
-            m_walls = wallBodies();
-        std::erase_if(m_walls, [this](const WallBody &wall) { return !isAtWall(m_point, wall); });
+        m_followsHouse = pane == PanePerspective && fixedAxis(pane) == 2 && !first.isShape() && isFitting(first.part);
+        const auto corners = first.corners();
+        m_middle = (corners[0] + corners[7]) / 2.0;
+        m_along = glm::normalize(corners[1] - corners[0]);
+        if (const auto wall = m_followsHouse ? houseAlong(m_pressRay) : std::nullopt;
+            wall && glm::distance(wall->point, m_point) < Frame)
+            m_point = wall->point;
     }
     HandleInfo info;
     if (handle.kind == HandleBody || Qmi_GetHandleInfo(info) < 0)
@@ -146,21 +145,24 @@ void SelectionDrag::slide(const Ray &ray, QPointF position)
     const int fixed = fixedAxis(m_pane);
     if (fixed == 2 && m_movement.goWherePointed()) // and back to where it was, however it stood there
         return position == m_pressed ? m_movement.shift(Vec3(0)) : m_movement.shiftTo({m_pane, position});
+    if (m_followsHouse) {
+        if (const auto way = wayInHouse(ray))
+            m_movement.shiftOverFloor(*way);
+        return;
+    }
     Vec3 normal(0);
     normal[fixed] = 1;
     const auto from = onPlane(m_pressRay, m_point, normal);
     auto to = onPlane(ray, m_point, normal);
     const SceneObject &first = m_movement.objects()[0];
-    const bool isOfWall = first.isShape() ? isWallShape(first.model, first.shape) : isFitting(first.part);
-    if (m_pane == PanePerspective && fixed == 2 && isThing(first) && !isOfWall)
+    const bool isWallItself = first.isShape() && isWallShape(first.model, first.shape);
+    if (m_pane == PanePerspective && fixed == 2 && isThing(first) && !isWallItself)
         if (const auto seen = seenBehind(ray);
             !seen.empty() && (!to || glm::dot(*to - seen[0].point, ray.direction) > 0))
             to = Vec3(glm::dvec2(seen[0].point), m_point.z); // nothing goes behind what one sees
     std::optional<Vec3> way;
     if (from && to)
         way = m_movement.snapped(fixed == 2 ? straightWay(first, *to - *from) : *to - *from);
-    if (const auto overWalls = wayOverWalls(ray))
-        way = m_movement.snapped(*overWalls);
     if (way)
         fixed == 2 ? m_movement.shiftOverFloor(*way) : m_movement.shift(*way);
 }
@@ -168,27 +170,44 @@ void SelectionDrag::slide(const Ray &ray, QPointF position)
 /// The things that move are looked through, and so are roofs that are drawn translucent.
 std::vector<PickHit> SelectionDrag::seenBehind(const Ray &ray) const
 {
-    std::vector<PickHit> seen = pickEverywhere(ray);
-    std::erase_if(seen, [this](const PickHit &hit) {
-        return isGhost(m_pane, hit) ||
-               std::ranges::any_of(m_movement.objects(), [&](const SceneObject &own) { return isOf(own, hit); });
-    });
+    std::vector<PickHit> seen = shownAlong(m_pane, ray, m_movement.objects());
+    std::erase_if(seen, [this](const PickHit &hit) { return isGhost(m_pane, hit); });
     return seen;
 }
 
-/// A door or window follows the pointer over the walls that one sees there: the plane of a floor that is seen from its
-/// edge would throw it far out of its wall.
-std::optional<Vec3> SelectionDrag::wayOverWalls(const Ray &ray) const
+/// The building that one sees there, whatever stands or hangs before it. An opening is as good as the wall around it:
+/// the door in hand has left one.
+std::optional<PickHit> SelectionDrag::houseAlong(const Ray &ray) const
 {
-    constexpr double Before = 300; // the pointer's wall: curtains and frames
-    const std::vector<PickHit> seen = m_walls.empty() ? std::vector<PickHit>() : seenBehind(ray);
-    for (const WallBody &wall : m_walls) {
-        const auto place = onPlane(ray, m_point, Vec3(wall.across, 0));
-        if (place && isAtWall(*place, wall) &&
-            (seen.empty() || seen[0].distance > glm::distance(ray.origin, *place) - Before))
-            return Vec3(glm::dvec2(*place - m_point), 0);
+    const std::vector<PickHit> seen = seenBehind(ray);
+    const auto isHouse = [](const PickHit &hit) { return RX_SELECT::IsOfBuilding(hit) || fittingOf(hit); };
+    const auto building = std::ranges::find_if(seen, isHouse);
+    std::optional<PickHit> nearest = building != seen.end() ? std::optional(*building) : std::nullopt;
+    for (const WholeWall &wall : wallsWithin(EditSelection.CurrentParts)) {
+        if (wall.openings.empty() || liesIn(wall.part, isHiddenLevel))
+            continue;
+        const WallFrame frame(wall);
+        const Vec3 across = glm::normalize(frame.corners()[2] - frame.corners()[0]);
+        if (const auto way = frame.wayToOpening(ray); way && (!nearest || *way < nearest->distance))
+            nearest = {.part = wall.part,
+                       .distance = *way,
+                       .point = ray.origin + glm::normalize(ray.direction) * *way,
+                       .normal = across};
     }
-    return {};
+    return nearest;
+}
+
+/// A door or window comes there with the point at which it was taken, and with its middle where it turns to another
+/// wall. The grid leads it along a wall, never out of it.
+std::optional<Vec3> SelectionDrag::wayInHouse(const Ray &ray) const
+{
+    const auto there = houseAlong(ray);
+    if (!there)
+        return {};
+    const bool turns = std::abs(glm::dot(there->normal, m_along)) > 0.5;
+    const Vec3 way(glm::dvec2(there->point - (turns ? m_middle : m_point)), 0), onGrid = m_movement.snapped(way);
+    const Vec3 out(glm::dvec2(there->normal), 0);
+    return onGrid + out * glm::dot(way - onGrid, out);
 }
 
 std::optional<double> SelectionDrag::wayAlongAxis(const Ray &ray) const

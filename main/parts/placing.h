@@ -35,13 +35,13 @@ struct Grip {
     Rest rest;
     Box3 box;
     Vec3 origin;
-    bool wasAtWall;                          // with its back
+    bool wasAtWall; // with its back
     bool lookedAtWall;
     std::span<const SceneObject> together{}; // the thing and what goes along with it
     std::function<Vec3(const Vec3 &way)> snapped{};
 };
-/// The point at which it was taken stays under the pointer as far as walls and floors let it. What had its back to a wall
-/// turns it to the next one, and nothing comes to look at a wall.
+/// The point at which it was taken stays under the pointer as far as walls and floors let it. What had its back to a
+/// wall turns it to the next one, and nothing comes to look at a wall.
 void dragWherePointed(const PaneSpot &spot, const SceneObject &part, const Grip &grip);
 
 /// From a side of the part to the wall, door or window that it faces; infinite without one. `half` leads to that side

@@ -163,7 +163,8 @@ Placer::Target Placer::targetInView() const
     target.storey = target.space.floor;
     target.point.z = heightAt(target.space, before, isInAir ? HUGE_VAL : hit.point.z + 1);
     if (facesDown(hit) && hit.point.z > target.storey + HeadRoom && !isStairs(m_part.part) &&
-        !(m_mount == Mount::Standing && isSmall())) // who points at a ceiling means the floor, and with a vase the table
+        !(m_mount == Mount::Standing &&
+          isSmall())) // who points at a ceiling means the floor, and with a vase the table
         target.point.z = groundHeight(target.space, before, itself());
     // Who points at a roof or a carport means what is below, and at the railing of a balcony the balcony.
     const bool isPanel = isFlat() && Qmi_GetPartsVisibleGroup(m_part.part) == GroupEquipment; // for the roof

@@ -426,11 +426,11 @@ bool WallOpenings::isReached(const KnownFitting &fitting, const Now &now) const
 }
 
 /// Who pushes it along its wall past the end means the place there, not the air outside or the wall across. A hand that
-/// is unsteady, or comes round something, doesn't take it out: that needs a way of a door's width, or another wall that
-/// it comes into.
+/// is unsteady, or comes round something, doesn't take it out: that needs clearly more than half a metre, or another
+/// wall that it comes into.
 std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &now, Place place) const
 {
-    constexpr double Pull = 300, Away = 800;
+    constexpr double Pull = 300, Away = 600;
     const Corners corners = fitting.part.corners();
     const double reach = place == Pulled ? Pull : 0;
     const std::vector<int> there = wallsToFit(fitting.part, now.walls, reach);

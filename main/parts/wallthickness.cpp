@@ -36,14 +36,17 @@ private:
     std::map<std::pair<int, int>, int> m_numbers; // by model and shape
 };
 
-/// For the most part, or it is a board right below or above the wall.
 bool coversHeight(const WallFrame &wall, const WallFrame &other)
 {
-    const Box3 box = other.boxOf(wall.corners());
-    const WallOpening covered = openingFor(box);
-    const double touch = 1 / other.size().z; // mm
-    const bool isAtEnd = other.size().z < Skirting && box.min.z < 1 + touch && box.max.z > -touch;
-    return wall.size().z > Skirting && (isAtEnd || covered.head - covered.sill > 0.5);
+    const WallOpening covered = openingFor(other.boxOf(wall.corners()));
+    return wall.size().z > Skirting && covered.head - covered.sill > 0.5;
+}
+
+/// As in an entrance whose floor lies deeper.
+bool standsOn(const WallFrame &wall, const WallFrame &board)
+{
+    const double foot = board.boxOf(wall.corners()).min.z;
+    return board.size().z < Skirting && std::abs(foot - 1) * board.size().z < 1;
 }
 
 /// Those before and behind the wall that it covers for the most part: not the wall behind a skirting board.
@@ -125,7 +128,7 @@ std::optional<SceneObject> wallOfBoard(const PickHit &hit)
     place.fill(hit.point);
     const std::vector<int> around = backToBack(int(board - walls.begin()), walls, [&](const WallFrame &wall) {
         const double along = wall.boxOf(place).min.x;
-        return belongTogether(wall.wall(), board->wall()) && coversHeight(wall, *board) &&
+        return belongTogether(wall.wall(), board->wall()) && (coversHeight(wall, *board) || standsOn(wall, *board)) &&
                !coversHeight(*board, wall) && along >= 0 && along <= 1;
     });
     const auto rankOf = [&](int wall) { // that of the same room, and the nearest

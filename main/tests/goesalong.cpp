@@ -835,11 +835,14 @@ TEST_F(GoesAlong, WhatStandsBesideAFloorThatGrowsStandsOnIt)
         PRT_ALOC::Select({named("floor", designNow())->object});
         type(field, size, 0);
     };
+    constexpr double UnderItsCrown = 4200;
+    sizeFloor(u"幅"_s, UnderItsCrown);
+    expectRisen({}, 0);
     sizeFloor(u"幅"_s, 9000);
     expectRisen({"chair", "table", "vase", "tree"}, 100);
     sizeFloor(u"高さ"_s, 350);
     expectRisen({"chair", "table", "vase", "tree"}, 350);
-    sizeFloor(u"幅"_s, 3100);
+    sizeFloor(u"幅"_s, UnderItsCrown);
     expectRisen({}, 0);
 }
 

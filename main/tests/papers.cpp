@@ -9,6 +9,7 @@
 #include "main/materials/colortable.h"
 #include "main/materials/dressing.h"
 #include "main/navigation/navigation.h"
+#include "main/palette/dropsettings.h"
 #include "main/parts/picking.h"
 #include "main/shapes/shapevalues.h"
 #include "main/tests/designer.h"
@@ -157,6 +158,77 @@ TEST_F(Papers, WhatOneSeesThroughOnOneSideIsSeenThroughOnBoth)
             EXPECT_FALSE(isGlass(0.8, face)) << "that of the next room";
         }
     }
+}
+
+TEST_F(Papers, TheEndsAroundACornerChangeWithTheirSideInBothDialogs)
+{
+    drawHouse();
+    choose("EditModeMenu");
+    const Vec3 places[] = {{1500, -2500, 1200}, {7000, -2500, 1200}, {8030, -2500, 1200}}; // the last is an end
+    const auto edit = [&](const char *command, auto &&change) {
+        PRT_ALOC::EndAllocation();
+        lookAt(places[0], North);
+        click(PanePerspective, pane(PanePerspective)->rect().center());
+        const Answers user{[&](QWidget &dialog) {
+            change(dialog);
+            clickButton(dialog, u"OK"_s);
+        }};
+        choose(command);
+    };
+    const std::string bare = materialAt(places[2], North);
+    drop(places[0], North, Oak);
+    EXPECT_EQ(materialAt(places[2], North), "オーク床");
+    edit("EditAttributeSubMenu(2)", [](QWidget &dialog) { clickButton(dialog, u"解除"_s); });
+    for (const Vec3 &place : places)
+        EXPECT_EQ(materialAt(place, North), bare) << place.x;
+    drop(places[0], North, Red);
+    edit("EditAttributeSubMenu(1)", [](QWidget &dialog) {
+        for (auto *name : dialog.findChildren<QLineEdit *>())
+            if (name->text() == u"赤") {
+                name->selectAll();
+                name->insert(u"赤い壁"_s);
+            }
+    });
+    for (const Vec3 &place : places)
+        EXPECT_EQ(materialAt(place, North), "赤い壁") << place.x;
+}
+
+TEST_F(Papers, SidingGoesUpIntoTheGableFromWhicheverOfThemItIsDroppedOn)
+{
+    const QString brick = u"/TEXTURE/05外壁/赤レンガ.qtb"_s;
+    ASSERT_GE(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
+    emit events().documentReplaced();
+    Mai_SelectNavi(u"EXMT_EXTR"_s);
+    const Vec3 wall(-6000, 3640, 4500), gable(-6000, 3640, 6300), below(20000, 5000, 2000);
+    for (const Vec3 &eye : {wall, gable}) {
+        drop(eye, East, brick);
+        EXPECT_EQ(materialAt(wall, East), "赤レンガ");
+        EXPECT_EQ(materialAt(gable, East), "赤レンガ");
+        EXPECT_NE(materialAt(below, West), "赤レンガ") << "of the other storey";
+        choose("UndoMenu(0)");
+    }
+}
+
+TEST_F(Papers, ARoomThatIsPaintedAsAWholeKeepsItsFurniture)
+{
+    ASSERT_GE(Qmi_LoadFile(-1, samplesFolder() + u"/平屋の家.q3d"_s), 0);
+    emit events().documentReplaced();
+    dropSettings().colorTarget = DropSettings::WholePart;
+    const auto countOf = [](bool things) {
+        int red = 0;
+        QString name;
+        ColorRecord record;
+        for (int part = 0; part >= 0; part = Qmi_GetNextPartsIndex(part))
+            for (int model = Qmi_GetPartsModelIndex(part), shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+                if (Qmi_GetColor(Qmi_GetShapeColor(model, shape), record, name) >= 0 && name == u"赤")
+                    red += isThing(SceneObject::Part(part)) == things;
+        return red;
+    };
+    const int before = countOf(true);
+    drop({1500, 5000, 1200}, {0, 0.001, -1}, Red);
+    dropSettings().colorTarget = DropSettings::Shape;
+    EXPECT_EQ(countOf(true), before);
+    EXPECT_GT(countOf(false), 5) << "floor, walls and ceiling";
 }
 
 TEST_F(Papers, AColourCoversWhatIsDrawnWholeUnlessItPartsRooms)

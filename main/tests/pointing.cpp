@@ -192,7 +192,7 @@ TEST_F(Pointing, WhoLooksUpMeansWhatHeSeesThere)
     const struct {
         const char *what;
         QString thing;
-        Vec3 at;        // on the wall, or on the ceiling
+        Vec3 at;         // on the wall, or on the ceiling
         double min, max; // of its foot
     } cases[] = {
         {"on the wall", u"エアコン"_s, {0, Wall, 2050}, 2000, 2100},

@@ -177,6 +177,7 @@ TEST_F(ShapeCreation, InPerspectiveHeightAndTopFollowTheBase)
 TEST_F(ShapeCreation, OnAnUpperFloorTheShapeStandsOnItAndLiesWhereItWasDrawn)
 {
     const int floor = addBox({1000, 0, 3000});
+    Qmi_SetPartsLayerDispSW(floor, true);
     choose({"ModelCreate", Box});
     g_LayerMode = FloorLayers;
     g_PlacementLayer = floor;

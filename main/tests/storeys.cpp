@@ -157,6 +157,43 @@ TEST_F(Storeys, WhatWasBuiltBeforeItsStoreyHadATabIsSelectedThere)
     EXPECT_EQ(PRT_ALOC::Selected(), std::vector{below[0]});
 }
 
+TEST_F(Storeys, WhoStandsBelowAReadyRoomSeesHisCeilingAndWhoIsInItItsFloor)
+{
+    const QString rooms = libraryFolder() + u"/PARTS/Kagu/17部屋/"_s;
+    const int room = Qmi_LoadFile(0, rooms + u"LDK16畳.q3d"_s), upper = addLayer(u"2階"_s),
+              above = Qmi_LoadFile(upper, rooms + u"洋室8畳.q3d"_s);
+    const Vec3 eye(800, 500, 1500), up(0, 0, 1);
+    for (const double lifted : {0, 50}) { // put there by hand, it stands on the walls
+        SceneObject::Part(above).shift(up * lifted);
+        EXPECT_TRUE(isPartWithin(wholeHouseAlong({eye, up}).at(0).part, room));
+        EXPECT_TRUE(isPartWithin(wholeHouseAlong({eye + up * 2400.0, -up}).at(0).part, above));
+    }
+}
+
+TEST_F(Storeys, TheCeilingOfAReadyRoomIsOpenWithTheFloorAboveWhileStairsLeadUp)
+{
+    const SceneObject room = SceneObject::Part(Qmi_LoadFile(0, libraryFolder() + u"/PARTS/Kagu/17部屋/LDK16畳.q3d"_s));
+    const int upper = addLayer(u"2階"_s);
+    const SceneObject stairs =
+        SceneObject::Part(Qmi_LoadFile(0, libraryFolder() + u"/PARTS/Stairs/16階段/U字階段.q3d"_s));
+    const Box3 hole = stairs.viewBox();
+    const Vec3 middle = (hole.min + hole.max) / 2.0;
+    const auto isOpen = [&](double aside) {
+        return wholeHouseAlong({{middle.x + aside, middle.y, room.viewBox().max.z - 100}, {0, 0, 1}}, {&stairs, 1})
+            .empty();
+    };
+    EXPECT_FALSE(isOpen(0)) << "nothing is above yet";
+    for (const double side : {-1, 1}) {
+        add(upper, ShapeKind::Box, {middle.x + side * (hole.max.x - middle.x + 2000), middle.y, 0}, {4000, 5000, 100});
+        add(upper, ShapeKind::Box, {middle.x, middle.y + side * (hole.max.y - middle.y + 1000), 0},
+            {hole.max.x - hole.min.x, 2000, 100});
+    }
+    EXPECT_TRUE(isOpen(0));
+    EXPECT_FALSE(isOpen(hole.max.x - middle.x + 100));
+    Qmi_DeleteParts(stairs.part);
+    EXPECT_FALSE(isOpen(0));
+}
+
 TEST_F(Storeys, WhatIsDrawnGoesWhereTheChosenTabSays)
 {
     const auto chosen = [this] { return window->floorTab().tabText(window->floorTab().currentIndex()).trimmed(); };
@@ -497,6 +534,19 @@ TEST_F(Storeys, ThePlanShowsAWalkerWhereHeIsAlsoOnAGroundFloorThatIsNoLayer)
     }
 }
 
+TEST_F(Storeys, WhatAWalkerPutsDownIsOfTheStoreyWhereHeIs)
+{
+    const int ground = addLayer(u"1階"_s);
+    drawRooms(ground);
+    drawRooms(addLayer(u"2階"_s));
+    emit events().sceneChanged();
+    Qmi_SetView(CurrentView, 0, {.eye = {0, 0, 1500}, .direction = {0, 1, 0}});
+    RX_UICTL::ChangeMode(ModeWalkThrough);
+    Furnishing::partCargo(libraryFolder() + u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/01ｿﾌｧ/2人掛けソファ.q3d"_s)
+        ->drop({PanePerspective, pixel(PanePerspective, {0, 2500, 100})});
+    EXPECT_EQ(Qmi_GetParentPartsIndex(EditSelection.SelectedParts), ground);
+}
+
 TEST_F(Storeys, InTheStepForCeilingsAPaperGoesUnderTheNextStoreyAndNotOntoItsFloor)
 {
     const int ground = addLayer(u"1階"_s);
@@ -545,6 +595,69 @@ TEST_F(Storeys, ADrawnRoofIsShownAsTheUserChoosesForRoofsInEveryTab)
             choose({"PartsDispModeSelect", mode});
             EXPECT_EQ(look(), tab == roof ? HiddenLevelsDrawn : mode) << "tab " << tab;
         }
+}
+
+TEST_F(Storeys, AHouseIsWidenedWithItsFoundationAndItsWholeRoof)
+{
+    constexpr double Wider = -910;
+    open(samplesFolder() + u"/二階建ての家.q3d"_s);
+    Qmi_SetGridMode(0);
+    const int outside = named(u"1階外壁"_s), roof = named(u"1階屋根"_s), ground = named(u"基礎"_s);
+    const auto westSides = [](int part, const QString &name) {
+        std::vector<double> sides;
+        const int model = Qmi_GetPartsModelIndex(part);
+        for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+            if (Qmi_GetShapeName(model, shape).startsWith(name))
+                sides.push_back(SceneObject::Shape(model, shape).viewBox().min.x);
+        return sides;
+    };
+    const std::vector<double> tiles = westSides(roof, {}), edges = westSides(ground, u"基礎"_s);
+    ASSERT_EQ(edges.size(), 2u);
+    for (const WholeWall &wall : wallsWithin(outside))
+        if (const SceneObject west = SceneObject::Shape(wall.model, wall.pieces[0]);
+            wall.part == outside && west.viewBox().max.x < 1) {
+            PRT_ALOC::Select({west});
+            Movement().shiftOverFloor({Wider, 0, 0});
+        }
+    for (size_t i = 0; i < edges.size(); ++i)
+        EXPECT_NEAR(westSides(ground, u"基礎"_s)[i], edges[i] + Wider, 1);
+
+    const SceneObject oneOfIt = SceneObject::Shape(Qmi_GetPartsModelIndex(roof), 0);
+    oneOfIt.setLocked(false);
+    PRT_ALOC::Select({oneOfIt});
+    const Movement movement;
+    movement.resize(-1, {movement.viewBox().min.x + Wider, 0, 0});
+    for (size_t i = 0; i < tiles.size(); ++i)
+        EXPECT_LT(westSides(roof, {})[i], tiles[i] + 0.8 * Wider) << "shape " << i;
+}
+
+TEST_F(Storeys, ARoofWithItsCeilingStaysInSightOnItsOwnTab)
+{
+    drawRooms(addLayer(u"1階"_s));
+    const int roof = addLayer(u"屋根"_s);
+    add(roof, ShapeKind::Box, {0, 0, -100}, {9100, 7280, 100});
+    add(roof, ShapeKind::Roof, {0, 0, 0}, {10000, 8200, 2500});
+    emit events().sceneChanged();
+    for (const HiddenLevelsMode mode : {HiddenLevelsTranslucent, HiddenLevelsLeftOut}) {
+        choose({"PartsDispModeSelect", mode});
+        emit events().redraw(15);
+        const auto seen = Qmi_Select(0, {{1000, 1000, 9000}, {0, 0, -1}}, {.pane = PanePerspective, .allLayers = true});
+        ASSERT_FALSE(seen.empty());
+        EXPECT_TRUE(isRoof(seen[0]) && !isGhost(PanePerspective, seen[0])) << mode;
+    }
+}
+
+TEST_F(Storeys, TheHeightOfARaisedStoreyIsThatOfItsWalls)
+{
+    open(samplesFolder() + u"/二階建ての家.q3d"_s);
+    const int walls = named(u"2階外壁"_s);
+    changeHeight(walls, Place, 200);
+    EXPECT_NEAR(heightIn(walls, Size), 2900, 1e-3);
+    const auto before = heights();
+    changeHeight(walls, Size, 100);
+    EXPECT_NEAR(heightIn(walls, Size), 3000, 1e-3);
+    changeHeight(walls, Size, -100);
+    EXPECT_EQ(heights(), before);
 }
 
 TEST_F(Storeys, ALoftIsLookedIntoFromItsTabWhereverItsRoofWasDrawn)

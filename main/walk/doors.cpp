@@ -312,7 +312,7 @@ SceneObject doorOf(const PickHit &hit) { return fittingOf(hit).value_or(objectOf
 
 std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction)
 {
-    constexpr double Reach = 500, Straight = 0.8;
+    constexpr double Reach = 500, Straight = 0.5;
     const Vec3 right(direction.y, -direction.x, 0);
     for (const double aside : {0, -100, 100, -200, 200}) {
         const Vec3 from = aheadOf(eye + right * aside, direction, 0, Reach).from;
@@ -321,9 +321,12 @@ std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction)
         if (!hit || hit->distance > Reach)
             continue;
         const auto way = doorwayAt(doorOf(*hit), eye);
-        if (way && std::abs(glm::dot(glm::normalize(way->to - way->from), direction)) > Straight &&
-            glm::dot((way->from + way->to) / 2.0 - eye, direction) >
-                0) // else he has passed it, and meets its open leaf
+        if (!way)
+            continue;
+        const Vec3 through = glm::normalize(way->to - way->from), middle = (way->from + way->to) / 2.0;
+        const double straight = glm::dot(through, direction);
+        // Who has passed it may still meet its open leaf.
+        if (std::abs(straight) > Straight && glm::dot(middle - eye, through) * straight > 0)
             return way;
     }
     return {};

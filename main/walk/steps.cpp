@@ -70,10 +70,10 @@ void stepBeforeDoorway(const Vec3 &ahead, double length)
     const auto doorway = doorwayBefore(eye, ahead);
     if (!doorway)
         return;
-    const Vec3 way =
-        ((glm::dot(doorway->to - doorway->from, ahead) > 0 ? doorway->from : doorway->to) - eye) * Vec3(1, 1, 0);
-    if (glm::length(glm::cross(way, ahead)) > Nearly)
-        Qmi_WalkOrthogonal(PaneTop, eye, eye + way * std::min(length / glm::length(way), 1.0));
+    const Vec3 through = glm::normalize(doorway->to - doorway->from), way = (doorway->from - eye) * Vec3(1, 1, 0);
+    const Vec3 aside = way - through * glm::dot(way, through);
+    if (glm::length(aside) > Nearly)
+        Qmi_WalkOrthogonal(PaneTop, eye, eye + aside * std::min(length / glm::length(aside), 1.0));
 }
 
 /// Out of the swing of a door that would come over him.
