@@ -69,11 +69,11 @@ double Placer::heightAt(const Space &space, const Vec3 &place, double highest) c
 {
     if (isStairs(m_part.part))
         return stairsHeight(space, place, m_grip ? m_grip->rest.followsTab : isStoreyChosen(), itself());
-    const double ground = groundHeight(space, place, itself());
-    if (liesOnFloor() || goesUnder(space, place))
-        return ground;
-    const double top = standingHeight(space, place, itself(), highest);
-    return top + 2 * m_half.z < space.ceiling + 1 ? top : ground; // no cupboard stands on a table
+    if (!liesOnFloor() && !goesUnder(space, place))
+        if (const double top = standingHeight(space, place, itself(), highest);
+            top + 2 * m_half.z < space.ceiling + 1) // no cupboard stands on a table with its head through the ceiling
+            return top;
+    return groundHeight(space, place, itself());
 }
 
 /// Out of an upright surface, so that it just touches it.
