@@ -183,16 +183,19 @@ private:
         return false;
     }
 
-    /// Along furniture, the banister of a flight and the edge of a floor: no ray ahead tells how these run.
+    /// Along furniture, the banister of a flight and the edge of a floor: no ray ahead tells how these run. In a gap
+    /// that is hardly wider than he is, each whole stride ends in one of its sides, and only short ones lead out.
     std::optional<Vec3> wayPast(const Vec3 &stride) const
     {
         const Vec3 left(-stride.y, stride.x, 0);
-        for (const double angle : {5, 10, 20, 30, 45, 60, 75, 85})
-            for (const double sense : {1, -1}) {
-                const Vec3 way = (stride * cosDegrees(angle) + left * (sense * sinDegrees(angle))) * cosDegrees(angle);
-                if (canTake(way) && !firstLimit(way))
-                    return way;
-            }
+        for (const double share : {1.0, 0.3, 0.1})
+            for (const double angle : {5, 10, 20, 30, 45, 60, 75, 85})
+                for (const double sense : {1, -1}) {
+                    const Vec3 way =
+                        (stride * cosDegrees(angle) + left * (sense * sinDegrees(angle))) * (cosDegrees(angle) * share);
+                    if (canTake(way) && !firstLimit(way))
+                        return way;
+                }
         return {};
     }
 

@@ -1,3 +1,4 @@
+#include "engine/angles.h"
 #include "engine/core/state.h"
 #include "engine/motion/poses.h"
 #include "engine/tests/inengine.h"
@@ -349,6 +350,23 @@ TEST_F(Walking, FurnitureStopsHimAndLetsHimOff)
     EXPECT_EQ(camera().eye.z, 1500);
     walk(1);
     EXPECT_GT(camera().eye.y, 1700);
+    Qmi_SetFloorTest({});
+}
+
+TEST_F(Walking, HeGetsIntoAndOutOfAGapThatIsHardlyWiderThanHeIs)
+{
+    const int furniture = addPart();
+    addBox(furniture, {0, 101, 0}, {2000, 1500, 400}); // a bed
+    addBox(furniture, {0, -500, 0}, {450, -101, 500}); // its nightstand
+    Qmi_SetFloorTest([=](const PickHit &hit) { return hit.part != furniture; });
+    for (const double slant : {-50, -42, -25, 0, 25, 42, 50}) {
+        standAt({700, 0, 1500}, {-1, 0, 0});
+        walk(0.5, 0.05);
+        ASSERT_THAT(camera().eye, isAt({200, 0, 1500}, 1));
+        standAt(camera().eye, unitVector(0, slant));
+        walk(4, 0.05);
+        EXPECT_GT(camera().eye.x, 450) << slant;
+    }
     Qmi_SetFloorTest({});
 }
 
