@@ -349,6 +349,15 @@ Company::Company(Objects bearers) : m_bearers(bearers.size())
         }
 }
 
+std::vector<SceneObject> Company::left() const
+{
+    std::vector<SceneObject> things;
+    for (const Member &member : std::span(m_members).subspan(m_bearers))
+        if (std::ranges::count(m_objects, member.object) == 0)
+            things.push_back(member.object);
+    return things;
+}
+
 bool Company::isMember(const SceneObject &thing) const
 {
     return std::ranges::any_of(m_members, [&](const Member &member) { return isPieceOf(thing, member.object); });

@@ -30,6 +30,8 @@ public:
     /// Before the objects change.
     explicit Company(std::span<const SceneObject> bearers);
     const std::vector<SceneObject> &objects() const { return m_objects; }
+    /// What stands on the bearers and stays, as a table does from under which a rug is pulled.
+    std::vector<SceneObject> left() const;
 
     /// After each step of a move, a turn or a new size.
     void follow() const;

@@ -156,7 +156,9 @@ void Movement::shiftTo(const PaneSpot &spot) const
     if (thing.placement().rotation != m_start[m_inHand].rotation)
         place(Vec3(0)); // else it stays: the rays have to know of every change
     Grip grip = *m_grip;
-    grip.together = m_objects;
+    std::vector<SceneObject> passed = m_company.left();
+    passed.insert(passed.end(), m_objects.begin(), m_objects.end());
+    grip.passed = passed;
     grip.snapped = [this](const Vec3 &way) { return snapped(way); };
     dragWherePointed(spot, thing, grip);
     if (m_own == 1) {

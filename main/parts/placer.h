@@ -34,8 +34,8 @@ private:
     void turnBackTo(const Vec3 &out);
     void moveTo(const Vec3 &middle) const;
     Vec3 snapped(const Vec3 &middle, int keptAxis) const;
-    /// The part, and in a drag all that goes along with it.
-    std::span<const SceneObject> itself() const { return m_grip ? m_grip->together : std::span(&m_part, 1); }
+    /// The part, and in a drag all that stands on it.
+    std::span<const SceneObject> itself() const { return m_grip ? m_grip->passed : std::span(&m_part, 1); }
     bool isFlat() const;
     bool liesOnFloor() const;
 

@@ -37,7 +37,7 @@ struct Grip {
     Vec3 origin;
     bool wasAtWall; // with its back
     bool lookedAtWall;
-    std::span<const SceneObject> together{}; // the thing and what goes along with it
+    std::span<const SceneObject> passed{}; // nothing of it is in the way: the thing, and all that stands on it
     std::function<Vec3(const Vec3 &way)> snapped{};
 };
 /// The point at which it was taken stays under the pointer as far as walls and floors let it. What had its back to a
