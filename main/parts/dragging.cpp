@@ -101,9 +101,14 @@ Vec3 Placer::heldOnWall(const WallSection::Face &side, const Target &target) con
 /// Where it stands for a place of the pointer.
 Placer::Target Placer::held(const Target &pointed) const
 {
+    const auto target = m_spot.pane == PaneTop ? std::nullopt : underPointer(pointed);
+    return target ? *target : heldThere(pointed);
+}
+
+/// Against what one points at.
+Placer::Target Placer::heldThere(const Target &pointed) const
+{
     const bool inPlan = m_spot.pane == PaneTop;
-    if (const auto target = inPlan ? std::nullopt : underPointer(pointed))
-        return *target;
     Target target = pointed;
     if (pointed.side)
         target.point = heldBeside(*pointed.side, pointed, pointed.seen);
@@ -113,6 +118,16 @@ Placer::Target Placer::held(const Target &pointed) const
         return target;
     target.point.z = heightAt(target.space, target.point, inPlan ? HUGE_VAL : pointed.seen.z);
     return target;
+}
+
+/// One takes it from the wall where it stood to another one. How far before that its held point is under the pointer
+/// says little: the line of sight is nearly level there.
+bool Placer::isAtNextWall(const Target &target) const
+{
+    const std::array<Vec3, 8> corners = m_part.corners();
+    const glm::dvec2 front = glm::normalize(glm::dvec2(corners[0] - corners[2]));
+    return m_grip->rest.on == Rest::Floor && target.side && target.wall && target.side->point == target.wall->point &&
+           glm::dot(target.side->out, front) < 0.9;
 }
 
 /// A chair at a desk looks at that, and not at the wall behind it.
@@ -128,9 +143,12 @@ bool Placer::isBeforeFurniture() const
 /// All else looks the way that the user has given it.
 void Placer::drag(const Target &target)
 {
-    const Target there = held(target);
-    standAt(there);
+    standAt(held(target));
     if (m_grip->wasAtWall && airBehind(m_part) >= AtWall) {
+        if (isAtNextWall(target)) {
+            turnBackTo({target.side->out, 0});
+            return standAt(heldThere(target));
+        }
         const Box3 box = m_part.viewBox();
         const double reach = std::max(AtWall, std::max(m_half.x, m_half.y) + Against);
         const auto wall = wallBeside(footPoints(box)[0], box.min.z + UsualLintel, reach);

@@ -85,6 +85,8 @@ private:
     std::optional<Vec3> onSight(double height, const Target &target) const;
     std::optional<Target> underPointer(const Target &target) const;
     Target held(const Target &target) const;
+    Target heldThere(const Target &target) const;
+    bool isAtNextWall(const Target &target) const;
     Vec3 heldBeside(const WallSection::Face &side, const Target &target, const Vec3 &held) const;
     Vec3 heldOnWall(const WallSection::Face &side, const Target &target) const;
     Target heldBelowCeiling(const Target &target) const;

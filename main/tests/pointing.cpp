@@ -252,6 +252,20 @@ TEST_F(Pointing, WideFurnitureTurnsItsBackToTheNextWallAndItsDoorsToNone)
     EXPECT_NEAR(std::abs(turned() - before), 180, 1e-6);
 }
 
+TEST_F(Pointing, WhatStoodAtAWallGoesToTheNextOneThatOnePointsAt)
+{
+    const double end = wholeHouseAlong({{0, 0, 1200}, {1, 0, 0}}).at(0).point.x;
+    look({-3000, -1200, 1500}, {500, 300, 1000});
+    for (const QString &name : {u"ワードローブ"_s, u"4段チェスト"_s})
+        for (const double height : {400.0, 900.0, 1400.0}) {
+            const SceneObject thing = drop(name, PaneTop, {0, Wall, 0});
+            drag(PanePerspective, pixel(PanePerspective, middleOf(thing)), pixel(PanePerspective, {end, 0, height}));
+            EXPECT_NEAR(thing.viewBox().max.x, end, 1) << name.toStdString() << height;
+            EXPECT_NEAR(std::remainder(thing.placement().rotation.z, 360), -90, 1e-6) << name.toStdString() << height;
+            Qmi_DeleteParts(thing.part);
+        }
+}
+
 TEST_F(Pointing, ARugGoesOnBelowTheTableOnIt)
 {
     const Vec3 eye(-1500, -1500, 1700);
