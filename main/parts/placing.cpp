@@ -128,7 +128,7 @@ std::optional<Vec3> Placer::placeOver(const Space &space, const Vec3 &place, dou
     if (const auto ground = groundAround(space, place))
         return Vec3(place.x, place.y, *ground);
     const std::vector<PickHit> below = wholeHouseAlong({{place.x, place.y, height + InFront}, -Up}, itself());
-    if (below.empty() || below[0].point.z <= space.floor + Flat || !isThing(objectOf(below[0])))
+    if (below.empty() || below[0].point.z <= space.floor + Flat || isWall(below[0]) || !isThing(objectOf(below[0])))
         return {};
     const Box3 thing = objectOf(below[0]).viewBox();
     const Vec3 middle = (thing.min + thing.max) / 2.0;
