@@ -63,6 +63,7 @@ private:
 
     void stand(const Target &target);
     void standAt(const Target &target);
+    double floorBefore(const WallSection::Face &side, const Vec3 &foot) const;
     double heightAt(const Space &space, const Vec3 &place, double highest = HUGE_VAL) const;
     std::optional<double> groundAround(const Space &space, const Vec3 &place) const;
     std::optional<Vec3> placeOver(const Space &space, const Vec3 &place, double height) const;

@@ -191,11 +191,22 @@ void Placer::stand(const Target &target)
     turnFromWall();
 }
 
+/// On which something stands there: a deck may end a hand's breadth before the wall.
+double Placer::floorBefore(const WallSection::Face &side, const Vec3 &foot) const
+{
+    constexpr double Gap = 300, Front = 0.75;
+    const double depth = 2 * glm::dot(glm::dvec2(foot) - side.point, side.out);
+    const glm::dvec2 before = side.point + side.out * std::min(Front * depth, Gap);
+    return spaceBelow({before.x, before.y, foot.z + TerraceHeight}, itself()).floor;
+}
+
 void Placer::standAt(const Target &target)
 {
     const Vec3 place = snapped(target.point, 2);
     const auto over = liesOnFloor() ? std::nullopt : placeOver(target.space, place, place.z);
     Vec3 foot = over ? *over : target.side ? clearOf(*target.side, place) : place;
+    if (!over && target.side && !isStairs(m_part.part))
+        foot.z = std::max(foot.z, floorBefore(*target.side, foot));
     if (!over && !target.side && !isBorneAt(foot)) // the grid has led it past the table
         foot = target.point;
     const bool isBorne = isBorneAt(foot);
