@@ -74,7 +74,7 @@ private:
             m_stopped = true;
             const std::optional<Vec3> past = m_manner.sliding ? wayPast(stride) : std::nullopt;
             if (!past)
-                return false;
+                return stepAside(stride);
             stride = *past;
         }
         goTo(m_eye + stride);
