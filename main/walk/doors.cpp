@@ -22,6 +22,7 @@ namespace
 
 constexpr double Near = 1500;     // mm before it a door opens
 constexpr double Shoulders = 300; // beside the way: so near a panel is in it, too
+constexpr double Body = 100;      // beside the way: so near to a panel nobody comes by
 constexpr double Stride = 0.1;    // seconds, in which a path is gone through
 constexpr double Spare = 0.4;     // seconds for which a panel is open before somebody comes
 const Vec3 Belt(0, 0, -400);      // below the eye
@@ -103,12 +104,12 @@ public:
     double presentTime() const { return isOpen() ? m_end.time : 0; }
     /// Whether it leaves the way free at one of its ends. One that turns does so for everybody.
     bool givesWay(const Way &way) const { return turns() || !metOn(way, m_end.time) || !metOn(way, 0); }
-    /// Where one meets it who has to send it to its other end.
+    /// Where one meets it who has to send it to its other end. Between two that slide past each other none is sent.
     std::optional<double> barsAt(const Way &way) const
     {
         if (isOpen())
-            return turns() || metOn(way, 0) ? std::nullopt : metOn(way, m_end.time);
-        return turns() || !metOn(way, m_end.time) ? metOn(way, 0, Shoulders) : std::nullopt;
+            return turns() || metOn(way, 0, Body) ? std::nullopt : metOn(way, m_end.time);
+        return turns() || !metOn(way, m_end.time, Body) ? metOn(way, 0, Shoulders) : std::nullopt;
     }
     /// Whether its present motion is still to bring it across the way, and out of it again.
     bool isToCross(const Way &way, const BegunMotion &begun) const
@@ -320,7 +321,7 @@ std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction)
         const PickHit *const hit = behindCurtain(hits);
         if (!hit || hit->distance > Reach)
             continue;
-        const auto way = doorwayAt(doorOf(*hit), eye);
+        const auto way = doorwayAt(doorOf(*hit), hit->point - right * aside);
         if (!way)
             continue;
         const Vec3 through = glm::normalize(way->to - way->from), middle = (way->from + way->to) / 2.0;

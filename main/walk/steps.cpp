@@ -62,7 +62,7 @@ void openDoors(const View &from, const Vec3 &direction, double speed = 0)
     std::ranges::for_each(startsAhead(from.eye, direction, speed), startMotion);
 }
 
-/// Who has come to a door beside its opening goes before that.
+/// Who has come to a door beside its opening goes before that, and it opens.
 void stepBeforeDoorway(const Vec3 &ahead, double length)
 {
     constexpr double Nearly = 20;
@@ -70,6 +70,7 @@ void stepBeforeDoorway(const Vec3 &ahead, double length)
     const auto doorway = doorwayBefore(eye, ahead);
     if (!doorway)
         return;
+    std::ranges::for_each(startsOn(*doorway), startMotion);
     const Vec3 through = glm::normalize(doorway->to - doorway->from), way = (doorway->from - eye) * Vec3(1, 1, 0);
     const Vec3 aside = way - through * glm::dot(way, through);
     if (glm::length(aside) > Nearly)
