@@ -111,6 +111,11 @@ public:
             return turns() || metOn(way, 0, Body) ? std::nullopt : metOn(way, m_end.time);
         return turns() || !metOn(way, m_end.time, Body) ? metOn(way, 0, Shoulders) : std::nullopt;
     }
+    /// Where it stands open before one who doesn't go through its door.
+    std::optional<double> holdsUpAt(const Way &way) const
+    {
+        return turns() && isOpen() && !metOn(way, 0, Shoulders) ? metOn(way, m_end.time) : std::nullopt;
+    }
     /// Whether its present motion is still to bring it across the way, and out of it again.
     bool isToCross(const Way &way, const BegunMotion &begun) const
     {
@@ -244,10 +249,26 @@ std::vector<int> startsOn(const Way &way)
     return starts;
 }
 
-std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double speed)
+/// As far as doors open for him.
+static Way wayOn(const Vec3 &eye, const Vec3 &direction, double speed)
 {
     constexpr double Lead = 0.8; // seconds, in which most panels are out of the way
-    return startsOn(aheadOf(eye, direction, 0, Near + Lead * speed));
+    return aheadOf(eye, direction, 0, Near + Lead * speed);
+}
+
+std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double speed)
+{
+    return startsOn(wayOn(eye, direction, speed));
+}
+
+std::vector<int> startsBehind(const Vec3 &eye, const Vec3 &direction, double speed)
+{
+    constexpr double Reach = 400;
+    std::vector<int> starts;
+    for (const Panel &leaf : allPanels())
+        if (leaf.holdsUpAt(wayOn(eye, direction, speed)).value_or(HUGE_VAL) < Reach)
+            starts.push_back(leaf.part());
+    return starts;
 }
 
 /// Of those that move just now.
