@@ -220,8 +220,10 @@ private:
                 const std::optional<PickHit> met = meet(m_eye, direction, Clearance + length);
                 if (!met)
                     continue;
-                // The nearest point of a wall lies straight across; beside a doorway there is none.
-                const PickHit nearest = meet(m_eye, -met->normal, Clearance + length).value_or(*met);
+                // The nearest point of a wall lies straight across. Where there is none, he goes round its corner.
+                PickHit nearest = *met;
+                nearest.normal = -direction;
+                nearest = meet(m_eye, -met->normal, Clearance + length).value_or(nearest);
                 if (spread == 0 || glm::distance(nearest.point, m_eye + stride) < Clearance + length / 2)
                     keepOff(m_eye, nearest, Clearance);
             }
