@@ -202,6 +202,7 @@ private:
     /// The surface that allows the smallest share of the stride, with that share.
     std::optional<std::pair<Vec3, double>> firstLimit(const Vec3 &stride) const
     {
+        constexpr double Upright = 0.1;
         const double length = glm::length(stride);
         const Vec3 ahead = stride / length;
         std::optional<std::pair<Vec3, double>> limit;
@@ -220,10 +221,15 @@ private:
                 const std::optional<PickHit> met = meet(m_eye, direction, Clearance + length);
                 if (!met)
                     continue;
-                // The nearest point of a wall lies straight across. Where there is none, he goes round its corner.
+                // The nearest point of a wall lies straight across, also of one that stays below the eye. Where there is
+                // none, he goes round its corner.
                 PickHit nearest = *met;
-                nearest.normal = -direction;
-                nearest = meet(m_eye, -met->normal, Clearance + length).value_or(nearest);
+                Vec3 from = m_eye;
+                if (std::abs(met->normal.z) < Upright) {
+                    from.z = met->point.z;
+                    nearest.normal = glm::normalize(from - met->point);
+                }
+                nearest = meet(from, -met->normal, Clearance + length).value_or(nearest);
                 if (spread == 0 || glm::distance(nearest.point, m_eye + stride) < Clearance + length / 2)
                     keepOff(m_eye, nearest, Clearance);
             }
