@@ -202,7 +202,6 @@ private:
     /// The surface that allows the smallest share of the stride, with that share.
     std::optional<std::pair<Vec3, double>> firstLimit(const Vec3 &stride) const
     {
-        constexpr double Upright = 0.1;
         const double length = glm::length(stride);
         const Vec3 ahead = stride / length;
         std::optional<std::pair<Vec3, double>> limit;
@@ -221,15 +220,7 @@ private:
                 const std::optional<PickHit> met = meet(m_eye, direction, Clearance + length);
                 if (!met)
                     continue;
-                // The nearest point of a wall lies straight across, also of one that stays below the eye. Where there is
-                // none, he goes round its corner.
-                PickHit nearest = *met;
-                Vec3 from = m_eye;
-                if (std::abs(met->normal.z) < Upright) {
-                    from.z = met->point.z;
-                    nearest.normal = glm::normalize(from - met->point);
-                }
-                nearest = meet(from, -met->normal, Clearance + length).value_or(nearest);
+                const PickHit nearest = nearestOf(*met, Clearance + length);
                 if (spread == 0 || glm::distance(nearest.point, m_eye + stride) < Clearance + length / 2)
                     keepOff(m_eye, nearest, Clearance);
             }
@@ -237,6 +228,28 @@ private:
             if (const std::optional<PickHit> met = meet(atStepHeight(m_eye), ahead, length + 1))
                 keepOff(atStepHeight(m_eye), *met, 1);
         return limit;
+    }
+
+    /// That of a wall lies straight across, also where it stays below the eye. Where there is none, he comes to its corner
+    /// first, and goes round that.
+    PickHit nearestOf(const PickHit &met, double reach) const
+    {
+        constexpr double Upright = 0.1, SamePoint = 1;
+        constexpr int Halvings = 10;
+        const bool isUpright = std::abs(met.normal.z) < Upright;
+        const Vec3 from = isUpright ? Vec3(m_eye.x, m_eye.y, met.point.z) : m_eye;
+        const std::optional<PickHit> across = meet(from, -met.normal, reach);
+        if (across || !isUpright)
+            return across.value_or(met);
+        PickHit corner = met;
+        Vec3 beside = from - met.normal * glm::dot(from - met.point, met.normal);
+        for (int i = 0; i < Halvings; ++i) {
+            const Vec3 middle = (beside + corner.point) / 2.0;
+            const std::optional<PickHit> hit = meet(from, glm::normalize(middle - from), reach);
+            (hit && glm::distance(hit->point, middle) < SamePoint ? corner.point : beside) = middle;
+        }
+        corner.normal = glm::normalize(from - corner.point);
+        return corner;
     }
 
     /// The highest point below an eye that the walker can step up to.
