@@ -356,7 +356,7 @@ std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction)
 
 std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place)
 {
-    constexpr double Next = 20, Height = 400, Before = 300;
+    constexpr double Next = 20, Height = 400, Before = 300, Handy = 200; // what is open already counts as so much nearer
     if (door.isShape())
         return {};
     std::vector<Panel> panels = allPanels();
@@ -386,6 +386,10 @@ std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place)
                               panels, [&hit](const Panel &panel) { return isPartWithin(hit.part, panel.part()); });
                });
     };
+    const auto isOpen = [&](const Way &way) {
+        return std::ranges::none_of(
+            panels, [&way](const Panel &panel) { return panel.metOn(way, panel.presentTime()).has_value(); });
+    };
     std::optional<Way> nearest;
     double least = HUGE_VAL;
     for (double at = box.min[along]; at < box.max[along]; at += Next) {
@@ -393,9 +397,12 @@ std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place)
         double off = HUGE_VAL;
         for (Way way = wayAt(at); at < box.max[along] && isFree(way); way = wayAt(at += Next))
             off = std::min(off, glm::length(((way.from + way.to) / 2.0 - place) * Vec3(1, 1, 0)));
+        const Way way = wayAt((from + at - Next) / 2);
+        if (off < HUGE_VAL && isOpen(way))
+            off -= Handy;
         if (off < least) {
             least = off;
-            nearest = wayAt((from + at - Next) / 2);
+            nearest = way;
         }
     }
     return nearest;
