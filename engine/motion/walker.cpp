@@ -230,8 +230,8 @@ private:
         return limit;
     }
 
-    /// That of a wall lies straight across, also where it stays below the eye. Where there is none, he comes to its corner
-    /// first, and goes round that.
+    /// That of a wall lies straight across, also where it stays below the eye. Where there is none, he comes to its
+    /// corner first, and goes round that.
     PickHit nearestOf(const PickHit &met, double reach) const
     {
         constexpr double Upright = 0.1, SamePoint = 1;

@@ -401,6 +401,25 @@ TEST_F(Walking, AStairsSideAndACornerLeadPastAsAWallDoes)
     EXPECT_THAT(camera().eye, isAt({200, -1000, 1500}, 80));
 }
 
+TEST_F(Walking, HeGoesRoundTheEndOfAThinWallFromWhereverHeComes)
+{
+    for (const double height : {2400, 1400}) { // as an open door, and as a screen
+        const int part = addPart();
+        addBox(part, {-20, 1000, 0}, {20, 1700, height});
+        const struct {
+            Vec3 from, way;
+        } cases[] = {{{-117, 1850, 1500}, {1, 0, 0}},  {{-117, 1850, 1500}, {1, -0.1, 0}},
+                     {{-150, 1800, 1500}, {1, -1, 0}}, {{-300, 1650, 1500}, {1, 1, 0}},
+                     {{32, 600, 1500}, {0, 1, 0}},     {{60, 2600, 1500}, {0, -1, 0}}};
+        for (const auto &[from, way] : cases) {
+            standAt(from, glm::normalize(way));
+            walk(2, 0.05);
+            EXPECT_GT(glm::dot(camera().eye - from, way), 900) << height << ' ' << from.x << ' ' << way.y;
+        }
+        Qmi_DeleteParts(part);
+    }
+}
+
 TEST_F(Walking, ThePictureFollowsThePointer)
 {
     Qmi_SetWalkThroughMode(false, 0);

@@ -356,7 +356,8 @@ std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction)
 
 std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place)
 {
-    constexpr double Next = 20, Height = 400, Before = 300, Handy = 200; // what is open already counts as so much nearer
+    constexpr double Next = 20, Height = 400, Before = 300,
+                     Handy = 200; // what is open already counts as so much nearer
     if (door.isShape())
         return {};
     std::vector<Panel> panels = allPanels();
