@@ -13,6 +13,7 @@ namespace
 constexpr double Clearance = 200; // between the eye and every surface
 constexpr double Stride = 50;     // obstacles and floors are looked for so often
 constexpr int MostStrides = 400;
+constexpr double Footstep = 20;    // so far apart are the places by which he finds back
 constexpr double Tolerance = 0.05; // rays are traced in single precision
 constexpr double DeepestStep = 450;
 constexpr double WidestGap = 910, Pace = 10; // on that grid people draw the opening for their stairs
@@ -36,14 +37,25 @@ public:
         }
         const int strides = int(std::min<double>(std::ceil(glm::length(way) / Stride), MostStrides));
         const Vec3 start = m_eye;
+        std::vector<Vec3> &wayIn = m_settings.wayIn;
+        if (wayIn.empty() || glm::distance(wayIn.back(), m_eye) > Footstep)
+            wayIn = {m_eye};
         for (int i = 1; i <= strides; ++i) {
             // The last stride ends exactly at the goal.
             Vec3 stride = m_stopped ? way / double(strides) : start + way * (double(i) / strides) - m_eye;
             if (m_manner.onFloors)
                 stride.z = 0;
-            if (!take(stride) || (m_stopped && !m_manner.sliding))
+            const Vec3 before = m_eye;
+            bool goesOn = take(stride);
+            if (glm::distance(before, m_eye) < glm::length(stride) / 10)
+                goesOn = goBack(stride) || goesOn;
+            if (!goesOn || (m_stopped && !m_manner.sliding))
                 break;
+            if (glm::distance(wayIn.back(), m_eye) >= Footstep)
+                wayIn.push_back(m_eye);
         }
+        if (!m_stopped)
+            wayIn = {m_eye};
         return {m_eye, m_stopped};
     }
 
@@ -181,6 +193,30 @@ private:
                 return true;
             }
         return false;
+    }
+
+    /// Between things that he touches on all sides he finds the way by which he came.
+    bool goBack(const Vec3 &stride)
+    {
+        constexpr double Aside = 0.1;
+        std::vector<Vec3> &wayIn = m_settings.wayIn;
+        const Vec3 here = m_eye;
+        const auto before = std::find_if(wayIn.rbegin(), wayIn.rend() - 1,
+                                         [&](const Vec3 &place) { return glm::distance(place, here) > Stride; });
+        const Vec3 back = (*before - here) * Vec3(1, 1, 0);
+        if (!m_manner.onFloors || !m_manner.sliding ||
+            glm::dot(back, stride) <= Aside * glm::length(back) * glm::length(stride))
+            return false;
+        while (glm::distance(here, m_eye) < glm::length(stride)) {
+            if (wayIn.size() > 1 && glm::distance(wayIn.back(), m_eye) < 1)
+                wayIn.pop_back();
+            const Vec3 step = (wayIn.back() - m_eye) * Vec3(1, 1, 0);
+            const double length = glm::length(step);
+            if (length < 1 || meet(m_eye, step / length, length + Clearance / 2))
+                break;
+            goTo(m_eye + step);
+        }
+        return m_eye != here;
     }
 
     /// Along furniture, the banister of a flight and the edge of a floor: no ray ahead tells how these run. In a gap
