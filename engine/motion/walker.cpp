@@ -13,7 +13,8 @@ namespace
 constexpr double Clearance = 200; // between the eye and every surface
 constexpr double Stride = 50;     // obstacles and floors are looked for so often
 constexpr int MostStrides = 400;
-constexpr double Footstep = 20;    // so far apart are the places by which he finds back
+constexpr double Footstep = 20; // so far apart are the places by which he finds back
+constexpr int LongestWayIn = 100;
 constexpr double Tolerance = 0.05; // rays are traced in single precision
 constexpr double DeepestStep = 450;
 constexpr double WidestGap = 910, Pace = 10; // on that grid people draw the opening for their stairs
@@ -54,8 +55,8 @@ public:
             if (glm::distance(wayIn.back(), m_eye) >= Footstep)
                 wayIn.push_back(m_eye);
         }
-        if (!m_stopped)
-            wayIn = {m_eye};
+        if (wayIn.size() > LongestWayIn)
+            wayIn.erase(wayIn.begin(), wayIn.end() - LongestWayIn);
         return {m_eye, m_stopped};
     }
 
