@@ -398,8 +398,10 @@ std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place)
         double off = HUGE_VAL;
         for (Way way = wayAt(at); at < box.max[along] && isFree(way); way = wayAt(at += Next))
             off = std::min(off, glm::length(((way.from + way.to) / 2.0 - place) * Vec3(1, 1, 0)));
+        if (at - Next - from < 2 * Body)
+            continue;
         const Way way = wayAt((from + at - Next) / 2);
-        if (off < HUGE_VAL && isOpen(way))
+        if (isOpen(way))
             off -= Handy;
         if (off < least) {
             least = off;
