@@ -62,22 +62,15 @@ public:
 
 private:
     /// False when there is no way on.
-    bool take(Vec3 stride)
+    bool take(const Vec3 &wanted)
     {
-        const Vec3 wanted = stride;
-        for (int attempt = 0; m_settings.collision; ++attempt) {
-            const std::optional<std::pair<Vec3, double>> limit = firstLimit(stride);
-            if (!limit)
-                break;
-            m_stopped = true;
-            const auto [normal, share] = *limit;
-            const Vec3 across = m_manner.onFloors ? Vec3(normal.x, normal.y, 0) : normal;
-            if (attempt == 3 || glm::length(across) < 1e-6)
+        Vec3 stride = wanted;
+        if (m_settings.collision) {
+            const std::optional<Vec3> free = alongWalls(wanted);
+            m_stopped = m_stopped || free != wanted;
+            if (!free)
                 return stepAside(wanted);
-            const Vec3 away = glm::normalize(across);
-            stride = m_manner.sliding ? stride - away * glm::dot(stride, away) * (1 - share) : stride * share;
-            if (glm::length(stride) < Tolerance)
-                return stepAside(wanted);
+            stride = *free;
         }
         if (!m_manner.onFloors) {
             m_eye += stride;
@@ -92,6 +85,25 @@ private:
         }
         goTo(m_eye + stride);
         return true;
+    }
+    /// What walls leave of a stride; nothing where he doesn't get on.
+    std::optional<Vec3> alongWalls(Vec3 stride) const
+    {
+        constexpr int MostWalls = 4;
+        for (int wall = 0; wall < MostWalls; ++wall) {
+            const std::optional<std::pair<Vec3, double>> limit = firstLimit(stride);
+            if (!limit)
+                return stride;
+            const auto [normal, share] = *limit;
+            const Vec3 across = m_manner.onFloors ? Vec3(normal.x, normal.y, 0) : normal;
+            if (glm::length(across) < 1e-6)
+                return {};
+            const Vec3 away = glm::normalize(across);
+            stride = m_manner.sliding ? stride - away * glm::dot(stride, away) * (1 - share) : stride * share;
+            if (glm::length(stride) < Tolerance)
+                return {};
+        }
+        return {};
     }
     void goTo(const Vec3 &eye)
     {
@@ -228,9 +240,10 @@ private:
         for (const double share : {1.0, 0.3, 0.1})
             for (const double angle : {5, 10, 20, 30, 45, 60, 75, 85})
                 for (const double sense : {1, -1}) {
-                    const Vec3 way =
-                        (stride * cosDegrees(angle) + left * (sense * sinDegrees(angle))) * (cosDegrees(angle) * share);
-                    if (canTake(way) && !firstLimit(way))
+                    const std::optional<Vec3> way =
+                        alongWalls((stride * cosDegrees(angle) + left * (sense * sinDegrees(angle))) *
+                                   (cosDegrees(angle) * share));
+                    if (way && glm::dot(*way, stride) > 0 && canTake(*way))
                         return way;
                 }
         return {};
