@@ -34,6 +34,7 @@ struct SceneMotion {
     std::optional<Vec3> sensorEye;                             // at the last check
     std::set<std::pair<int, int>> inSensors;                   // part and number
     std::optional<double> floor;                               // on which the walker stands
+    std::vector<Vec3> wayIn;                                   // the last steps of the walker
     std::optional<double> lastSteps[3];                        // clock time of the last step of each walk mode
     std::map<int, std::set<std::pair<bool, int>>> doneActions; // by path: stops or starts, and their ids
 };

@@ -13,6 +13,8 @@ namespace
 constexpr double Clearance = 200; // between the eye and every surface
 constexpr double Stride = 50;     // obstacles and floors are looked for so often
 constexpr int MostStrides = 400;
+constexpr double Footstep = 20; // so far apart are the places by which he finds back
+constexpr int LongestWayIn = 100;
 constexpr double Tolerance = 0.05; // rays are traced in single precision
 constexpr double DeepestStep = 450;
 constexpr double WidestGap = 910, Pace = 10; // on that grid people draw the opening for their stairs
@@ -36,35 +38,39 @@ public:
         }
         const int strides = int(std::min<double>(std::ceil(glm::length(way) / Stride), MostStrides));
         const Vec3 start = m_eye;
+        std::vector<Vec3> &wayIn = m_settings.wayIn;
+        if (wayIn.empty() || glm::distance(wayIn.back(), m_eye) > Footstep)
+            wayIn = {m_eye};
         for (int i = 1; i <= strides; ++i) {
             // The last stride ends exactly at the goal.
             Vec3 stride = m_stopped ? way / double(strides) : start + way * (double(i) / strides) - m_eye;
             if (m_manner.onFloors)
                 stride.z = 0;
-            if (!take(stride) || (m_stopped && !m_manner.sliding))
+            const Vec3 before = m_eye;
+            bool goesOn = take(stride);
+            if (glm::distance(before, m_eye) < glm::length(stride) / 10)
+                goesOn = goBack(stride) || goesOn;
+            if (!goesOn || (m_stopped && !m_manner.sliding))
                 break;
+            if (glm::distance(wayIn.back(), m_eye) >= Footstep)
+                wayIn.push_back(m_eye);
         }
+        if (wayIn.size() > LongestWayIn)
+            wayIn.erase(wayIn.begin(), wayIn.end() - LongestWayIn);
         return {m_eye, m_stopped};
     }
 
 private:
     /// False when there is no way on.
-    bool take(Vec3 stride)
+    bool take(const Vec3 &wanted)
     {
-        const Vec3 wanted = stride;
-        for (int attempt = 0; m_settings.collision; ++attempt) {
-            const std::optional<std::pair<Vec3, double>> limit = firstLimit(stride);
-            if (!limit)
-                break;
-            m_stopped = true;
-            const auto [normal, share] = *limit;
-            const Vec3 across = m_manner.onFloors ? Vec3(normal.x, normal.y, 0) : normal;
-            if (attempt == 3 || glm::length(across) < 1e-6)
+        Vec3 stride = wanted;
+        if (m_settings.collision) {
+            const std::optional<Vec3> free = alongWalls(wanted);
+            m_stopped = m_stopped || free != wanted;
+            if (!free)
                 return stepAside(wanted);
-            const Vec3 away = glm::normalize(across);
-            stride = m_manner.sliding ? stride - away * glm::dot(stride, away) * (1 - share) : stride * share;
-            if (glm::length(stride) < Tolerance)
-                return stepAside(wanted);
+            stride = *free;
         }
         if (!m_manner.onFloors) {
             m_eye += stride;
@@ -74,11 +80,30 @@ private:
             m_stopped = true;
             const std::optional<Vec3> past = m_manner.sliding ? wayPast(stride) : std::nullopt;
             if (!past)
-                return false;
+                return stepAside(stride);
             stride = *past;
         }
         goTo(m_eye + stride);
         return true;
+    }
+    /// What walls leave of a stride; nothing where he doesn't get on.
+    std::optional<Vec3> alongWalls(Vec3 stride) const
+    {
+        constexpr int MostWalls = 4;
+        for (int wall = 0; wall < MostWalls; ++wall) {
+            const std::optional<std::pair<Vec3, double>> limit = firstLimit(stride);
+            if (!limit)
+                return stride;
+            const auto [normal, share] = *limit;
+            const Vec3 across = m_manner.onFloors ? Vec3(normal.x, normal.y, 0) : normal;
+            if (glm::length(across) < 1e-6)
+                return {};
+            const Vec3 away = glm::normalize(across);
+            stride = m_manner.sliding ? stride - away * glm::dot(stride, away) * (1 - share) : stride * share;
+            if (glm::length(stride) < Tolerance)
+                return {};
+        }
+        return {};
     }
     void goTo(const Vec3 &eye)
     {
@@ -183,6 +208,30 @@ private:
         return false;
     }
 
+    /// Between things that he touches on all sides he finds the way by which he came.
+    bool goBack(const Vec3 &stride)
+    {
+        constexpr double Aside = 0.1;
+        std::vector<Vec3> &wayIn = m_settings.wayIn;
+        const Vec3 here = m_eye;
+        const auto before = std::find_if(wayIn.rbegin(), wayIn.rend() - 1,
+                                         [&](const Vec3 &place) { return glm::distance(place, here) > Stride; });
+        const Vec3 back = (*before - here) * Vec3(1, 1, 0);
+        if (!m_manner.onFloors || !m_manner.sliding ||
+            glm::dot(back, stride) <= Aside * glm::length(back) * glm::length(stride))
+            return false;
+        while (glm::distance(here, m_eye) < glm::length(stride)) {
+            if (wayIn.size() > 1 && glm::distance(wayIn.back(), m_eye) < 1)
+                wayIn.pop_back();
+            const Vec3 step = (wayIn.back() - m_eye) * Vec3(1, 1, 0);
+            const double length = glm::length(step);
+            if (length < 1 || meet(m_eye, step / length, length + Clearance / 2))
+                break;
+            goTo(m_eye + step);
+        }
+        return m_eye != here;
+    }
+
     /// Along furniture, the banister of a flight and the edge of a floor: no ray ahead tells how these run. In a gap
     /// that is hardly wider than he is, each whole stride ends in one of its sides, and only short ones lead out.
     std::optional<Vec3> wayPast(const Vec3 &stride) const
@@ -191,9 +240,10 @@ private:
         for (const double share : {1.0, 0.3, 0.1})
             for (const double angle : {5, 10, 20, 30, 45, 60, 75, 85})
                 for (const double sense : {1, -1}) {
-                    const Vec3 way =
-                        (stride * cosDegrees(angle) + left * (sense * sinDegrees(angle))) * (cosDegrees(angle) * share);
-                    if (canTake(way) && !firstLimit(way))
+                    const std::optional<Vec3> way =
+                        alongWalls((stride * cosDegrees(angle) + left * (sense * sinDegrees(angle))) *
+                                   (cosDegrees(angle) * share));
+                    if (way && glm::dot(*way, stride) > 0 && canTake(*way))
                         return way;
                 }
         return {};
@@ -220,8 +270,7 @@ private:
                 const std::optional<PickHit> met = meet(m_eye, direction, Clearance + length);
                 if (!met)
                     continue;
-                // The nearest point of a wall lies straight across; beside a doorway there is none.
-                const PickHit nearest = meet(m_eye, -met->normal, Clearance + length).value_or(*met);
+                const PickHit nearest = nearestOf(*met, Clearance + length);
                 if (spread == 0 || glm::distance(nearest.point, m_eye + stride) < Clearance + length / 2)
                     keepOff(m_eye, nearest, Clearance);
             }
@@ -229,6 +278,28 @@ private:
             if (const std::optional<PickHit> met = meet(atStepHeight(m_eye), ahead, length + 1))
                 keepOff(atStepHeight(m_eye), *met, 1);
         return limit;
+    }
+
+    /// That of a wall lies straight across, also where it stays below the eye. Where there is none, he comes to its
+    /// corner first, and goes round that.
+    PickHit nearestOf(const PickHit &met, double reach) const
+    {
+        constexpr double Upright = 0.1, SamePoint = 1;
+        constexpr int Halvings = 10;
+        const bool isUpright = std::abs(met.normal.z) < Upright;
+        const Vec3 from = isUpright ? Vec3(m_eye.x, m_eye.y, met.point.z) : m_eye;
+        const std::optional<PickHit> across = meet(from, -met.normal, reach);
+        if (across || !isUpright)
+            return across.value_or(met);
+        PickHit corner = met;
+        Vec3 beside = from - met.normal * glm::dot(from - met.point, met.normal);
+        for (int i = 0; i < Halvings; ++i) {
+            const Vec3 middle = (beside + corner.point) / 2.0;
+            const std::optional<PickHit> hit = meet(from, glm::normalize(middle - from), reach);
+            (hit && glm::distance(hit->point, middle) < SamePoint ? corner.point : beside) = middle;
+        }
+        corner.normal = glm::normalize(from - corner.point);
+        return corner;
     }
 
     /// The highest point below an eye that the walker can step up to.

@@ -370,6 +370,37 @@ TEST_F(Walking, HeGetsIntoAndOutOfAGapThatIsHardlyWiderThanHeIs)
     Qmi_SetFloorTest({});
 }
 
+TEST_F(Walking, WhoGotInBetweenThingsGetsOutAgain)
+{
+    std::mt19937 dice(1);
+    const auto any = [&dice](double from, double to) { return std::uniform_real_distribution(from, to)(dice); };
+    for (int room = 0; room < 300; ++room) {
+        const int furniture = addPart();
+        Qmi_SetFloorTest([=](const PickHit &hit) { return hit.part != furniture; });
+        for (int thing = 0; thing < 5; ++thing) {
+            const Vec3 corner(any(-700, 400), any(-700, 400), 0);
+            addBox(furniture, corner, corner + Vec3(any(100, 500), any(100, 500), any(300, 1800)));
+        }
+        standAt({any(-900, 900), -1500, 1500});
+        for (int stretch = 0; stretch < 6; ++stretch) {
+            Vec3 eye = camera().eye;
+            const Vec3 aim(any(-500, 500), any(-500, 500), eye.z);
+            Qmi_SetView(0, 0, viewAt(eye, glm::normalize(aim - eye)));
+            walk(0.5, 0.05);
+        }
+        const Vec3 before = camera().eye;
+        double way = 0;
+        for (const double sense : {1, -1}) {
+            Qmi_SetView(0, 0, viewAt(camera().eye, camera().direction * sense));
+            walk(1, 0.05);
+            way = std::max(way, glm::distance(camera().eye, before));
+        }
+        EXPECT_GT(way, 100) << room << ": " << before.x << ' ' << before.y;
+        Qmi_DeleteParts(furniture);
+    }
+    Qmi_SetFloorTest({});
+}
+
 TEST_F(Walking, HeStepsOverAGapThatHeFacesAndNeverAlongIt)
 {
     addBox(house, {-3000, -3000, 2900}, {3000, 0, 3000});
@@ -399,6 +430,25 @@ TEST_F(Walking, AStairsSideAndACornerLeadPastAsAWallDoes)
     standAt({150, -4000, 1500});
     walk(3);
     EXPECT_THAT(camera().eye, isAt({200, -1000, 1500}, 80));
+}
+
+TEST_F(Walking, HeGoesRoundTheEndOfAThinWallFromWhereverHeComes)
+{
+    for (const double height : {2400, 1400}) { // as an open door, and as a screen
+        const int part = addPart();
+        addBox(part, {-20, 1000, 0}, {20, 1700, height});
+        const struct {
+            Vec3 from, way;
+        } cases[] = {{{-117, 1850, 1500}, {1, 0, 0}},  {{-117, 1850, 1500}, {1, -0.1, 0}},
+                     {{-150, 1800, 1500}, {1, -1, 0}}, {{-300, 1650, 1500}, {1, 1, 0}},
+                     {{32, 600, 1500}, {0, 1, 0}},     {{60, 2600, 1500}, {0, -1, 0}}};
+        for (const auto &[from, way] : cases) {
+            standAt(from, glm::normalize(way));
+            walk(2, 0.05);
+            EXPECT_GT(glm::dot(camera().eye - from, way), 900) << height << ' ' << from.x << ' ' << way.y;
+        }
+        Qmi_DeleteParts(part);
+    }
 }
 
 TEST_F(Walking, ThePictureFollowsThePointer)

@@ -22,6 +22,7 @@ namespace
 
 constexpr double Near = 1500;     // mm before it a door opens
 constexpr double Shoulders = 300; // beside the way: so near a panel is in it, too
+constexpr double Body = 100;      // beside the way: so near to a panel nobody comes by
 constexpr double Stride = 0.1;    // seconds, in which a path is gone through
 constexpr double Spare = 0.4;     // seconds for which a panel is open before somebody comes
 const Vec3 Belt(0, 0, -400);      // below the eye
@@ -103,12 +104,17 @@ public:
     double presentTime() const { return isOpen() ? m_end.time : 0; }
     /// Whether it leaves the way free at one of its ends. One that turns does so for everybody.
     bool givesWay(const Way &way) const { return turns() || !metOn(way, m_end.time) || !metOn(way, 0); }
-    /// Where one meets it who has to send it to its other end.
+    /// Where one meets it who has to send it to its other end. Between two that slide past each other none is sent.
     std::optional<double> barsAt(const Way &way) const
     {
         if (isOpen())
-            return turns() || metOn(way, 0) ? std::nullopt : metOn(way, m_end.time);
-        return turns() || !metOn(way, m_end.time) ? metOn(way, 0, Shoulders) : std::nullopt;
+            return turns() || metOn(way, 0, Body) ? std::nullopt : metOn(way, m_end.time);
+        return turns() || !metOn(way, m_end.time, Body) ? metOn(way, 0, Shoulders) : std::nullopt;
+    }
+    /// Where it stands open before one who doesn't go through its door.
+    std::optional<double> holdsUpAt(const Way &way) const
+    {
+        return turns() && isOpen() && !metOn(way, 0, Shoulders) ? metOn(way, m_end.time) : std::nullopt;
     }
     /// Whether its present motion is still to bring it across the way, and out of it again.
     bool isToCross(const Way &way, const BegunMotion &begun) const
@@ -243,10 +249,26 @@ std::vector<int> startsOn(const Way &way)
     return starts;
 }
 
-std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double speed)
+/// As far as doors open for him.
+static Way wayOn(const Vec3 &eye, const Vec3 &direction, double speed)
 {
     constexpr double Lead = 0.8; // seconds, in which most panels are out of the way
-    return startsOn(aheadOf(eye, direction, 0, Near + Lead * speed));
+    return aheadOf(eye, direction, 0, Near + Lead * speed);
+}
+
+std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double speed)
+{
+    return startsOn(wayOn(eye, direction, speed));
+}
+
+std::vector<int> startsBehind(const Vec3 &eye, const Vec3 &direction, double speed)
+{
+    constexpr double Reach = 400;
+    std::vector<int> starts;
+    for (const Panel &leaf : allPanels())
+        if (leaf.holdsUpAt(wayOn(eye, direction, speed)).value_or(HUGE_VAL) < Reach)
+            starts.push_back(leaf.part());
+    return starts;
 }
 
 /// Of those that move just now.
@@ -320,7 +342,7 @@ std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction)
         const PickHit *const hit = behindCurtain(hits);
         if (!hit || hit->distance > Reach)
             continue;
-        const auto way = doorwayAt(doorOf(*hit), eye);
+        const auto way = doorwayAt(doorOf(*hit), hit->point - right * aside);
         if (!way)
             continue;
         const Vec3 through = glm::normalize(way->to - way->from), middle = (way->from + way->to) / 2.0;
@@ -334,7 +356,8 @@ std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction)
 
 std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place)
 {
-    constexpr double Next = 20, Height = 400, Before = 300;
+    constexpr double Next = 20, Height = 400, Before = 300,
+                     Handy = 200; // what is open already counts as so much nearer
     if (door.isShape())
         return {};
     std::vector<Panel> panels = allPanels();
@@ -364,6 +387,10 @@ std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place)
                               panels, [&hit](const Panel &panel) { return isPartWithin(hit.part, panel.part()); });
                });
     };
+    const auto isOpen = [&](const Way &way) {
+        return std::ranges::none_of(
+            panels, [&way](const Panel &panel) { return panel.metOn(way, panel.presentTime()).has_value(); });
+    };
     std::optional<Way> nearest;
     double least = HUGE_VAL;
     for (double at = box.min[along]; at < box.max[along]; at += Next) {
@@ -371,9 +398,14 @@ std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place)
         double off = HUGE_VAL;
         for (Way way = wayAt(at); at < box.max[along] && isFree(way); way = wayAt(at += Next))
             off = std::min(off, glm::length(((way.from + way.to) / 2.0 - place) * Vec3(1, 1, 0)));
+        if (at - Next - from < 2 * Body)
+            continue;
+        const Way way = wayAt((from + at - Next) / 2);
+        if (isOpen(way))
+            off -= Handy;
         if (off < least) {
             least = off;
-            nearest = wayAt((from + at - Next) / 2);
+            nearest = way;
         }
     }
     return nearest;

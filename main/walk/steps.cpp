@@ -62,7 +62,7 @@ void openDoors(const View &from, const Vec3 &direction, double speed = 0)
     std::ranges::for_each(startsAhead(from.eye, direction, speed), startMotion);
 }
 
-/// Who has come to a door beside its opening goes before that.
+/// Who has come to a door beside its opening goes before that, and it opens.
 void stepBeforeDoorway(const Vec3 &ahead, double length)
 {
     constexpr double Nearly = 20;
@@ -70,6 +70,7 @@ void stepBeforeDoorway(const Vec3 &ahead, double length)
     const auto doorway = doorwayBefore(eye, ahead);
     if (!doorway)
         return;
+    std::ranges::for_each(startsOn(*doorway), startMotion);
     const Vec3 through = glm::normalize(doorway->to - doorway->from), way = (doorway->from - eye) * Vec3(1, 1, 0);
     const Vec3 aside = way - through * glm::dot(way, through);
     if (glm::length(aside) > Nearly)
@@ -95,17 +96,22 @@ void step(EngineMode mode, double turn, double forward, double seconds)
     const double catchUp = seconds > 0.1 && seconds <= 0.5 ? seconds / 0.1 : 1;
     const View from = currentView();
     const Vec3 ahead = levelAhead(from), right(ahead.y, -ahead.x, 0);
+    const Vec3 way = (mode == Walking ? ahead : right) * (forward < 0 ? 1.0 : -1.0);
+    const double speed = std::abs(forward) * MillimetresPerAmount;
     if (forward != 0) {
-        const Vec3 way = (mode == Walking ? ahead : right) * (forward < 0 ? 1.0 : -1.0);
-        openDoors(from, way, std::abs(forward) * MillimetresPerAmount);
+        openDoors(from, way, speed);
         if (makeRoom(seconds))
             return;
         if (hasToWait(from.eye, way))
             forward = 0;
     }
     const bool blocked = Qmi_WalkAlong(mode, from, turn * catchUp, forward * catchUp) == 1;
-    if (blocked && mode == Walking && forward != 0)
-        stepBeforeDoorway(forward < 0 ? ahead : -ahead, std::abs(forward) * MillimetresPerAmount * seconds);
+    if (blocked && mode == Walking && forward != 0) {
+        constexpr double Hardly = 0.1;
+        if (glm::distance(currentView().eye, from.eye) < Hardly * speed * seconds)
+            std::ranges::for_each(startsBehind(from.eye, way, speed), startMotion);
+        stepBeforeDoorway(way, speed * seconds);
+    }
     afterStep(from.eye.z, blocked);
 }
 
