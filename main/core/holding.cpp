@@ -174,7 +174,7 @@ Hold holdOf(const SceneObject &thing)
             if (const auto below = touching(foot, -Up, {&thing, 1}, Hairline); !below.empty())
                 return {Hold::Standing, below};
         const double foot = standingBox(thing).min.z;
-        if (foot <= Touch || std::abs(foot - g_BasePlane.z) <= Touch)
+        if (foot <= Touch || std::abs(foot - baseHeight()) <= Touch)
             return {Hold::Standing, {}, foot - box.min.z}; // on the bare ground, or sunk into it
     }
     for (const Vec3 &top : pointsOf(box, box.max.z, 0.499)) // the highest corner touches a slope

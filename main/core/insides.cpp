@@ -141,10 +141,14 @@ std::vector<SceneObject> strangersIn(int storey)
     constexpr double FloorDepth = 400;
     const std::vector<int> layers = layersMovingWith(storey);
     const double base = heightOf({}, storey);
+    const auto isHome = [&](const Box3 &box) { // a ceiling may hang low
+        return box.min.z > base - HeadRoom && depthIn(storey, (box.min + box.max) / 2.0).inPlan > 0;
+    };
     std::vector<SceneObject> strangers;
     const int model = Qmi_GetPartsModelIndex(storey);
     for (int shape = 0; base > HeadRoom && shape < Qmi_GetShapeNum(model); ++shape)
-        if (const SceneObject object = SceneObject::Shape(model, shape); object.viewBox().max.z < base - FloorDepth)
+        if (const SceneObject object = SceneObject::Shape(model, shape);
+            object.viewBox().max.z < base - FloorDepth && !isHome(object.viewBox()))
             strangers.push_back(object);
     for (const int child : childrenOf(storey)) {
         const SceneObject thing = SceneObject::Part(child);
@@ -152,8 +156,7 @@ std::vector<SceneObject> strangersIn(int storey)
             std::ranges::copy(strangersIn(child), std::back_inserter(strangers));
         if (isFitting(child) || !isThing(thing))
             continue;
-        const Box3 box = standingBox(thing);
-        if (box.min.z > base - HeadRoom && depthIn(storey, (box.min + box.max) / 2.0).inPlan > 0)
+        if (isHome(standingBox(thing)))
             continue;
         const int piece = pieceAround(thing);
         if (std::ranges::none_of(layers, [piece](int layer) { return isPartWithin(piece, layer); }))

@@ -346,6 +346,19 @@ bool hang(std::span<const DropInfo> targets, const QString &file, Paperhanger::M
 }
 } // namespace
 
+std::vector<MaterialTarget> facesThrough(const DropInfo &target)
+{
+    std::vector<MaterialTarget> faces;
+    for (const DropInfo &through : throughGlass({&target, 1}, true))
+        for (const MaterialTarget &surface : surfacesOf(through))
+            if (surface.isFace())
+                faces.push_back(surface);
+            else
+                for (int face = 0; face < Qmi_GetPrimitiveListNum(surface.model, surface.shape); ++face)
+                    faces.push_back(MaterialTarget::Face(surface.model, surface.shape, face));
+    return faces;
+}
+
 bool Mai_ApplyDroppedTexture(std::span<const DropInfo> targets, const QString &file)
 {
     return hang(targets, file, Paperhanger::AsThePaletteSays);

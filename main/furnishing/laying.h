@@ -20,6 +20,9 @@ bool Mai_ApplyDroppedColor(std::span<const DropInfo> targets, const Material &co
 /// wall divided, where that is not yet done. None when nothing is there.
 std::vector<MaterialTarget> surfacesOf(const DropInfo &target);
 
+/// All faces of this stretch of a wall or slab, and of what stands back to back with it.
+std::vector<MaterialTarget> facesThrough(const DropInfo &target);
+
 /// The first texture of the design that shows this file; -1 none.
 int textureInUse(const QString &file);
 

@@ -26,10 +26,10 @@ namespace Furnishing
 {
 namespace
 {
-/// What one edits where one has clicked, and what lies beside it, looks like it and is dressed along.
+/// What one edits where one has clicked.
 struct Side {
     MaterialTarget surface;
-    std::vector<MaterialTarget> beside;
+    DressedAlong along;
 };
 
 /// Of a wall the piece that was clicked.
@@ -60,10 +60,11 @@ Side sideAt(const PickHit &hit, bool texture)
         side.surface.face = looksOtherwise ? hit.face : -1;
         return side;
     }
+    side.along.through = [target = targets.front()] { return facesThrough(target); };
     for (size_t i = 1; i < targets.size(); ++i)
-        std::ranges::copy_if(surfacesOf(targets[i]), std::back_inserter(side.beside), [&](const MaterialTarget &other) {
-            return wornMaterial(other) == wornMaterial(side.surface);
-        });
+        std::ranges::copy_if(
+            surfacesOf(targets[i]), std::back_inserter(side.along.beside),
+            [&](const MaterialTarget &other) { return wornMaterial(other) == wornMaterial(side.surface); });
     return side;
 }
 
@@ -72,9 +73,9 @@ void editAt(const PickHit &place, bool texture)
 {
     UndoRecord record(texture ? QME_UNDO_SHAPE_TEXTURE : QME_UNDO_SHAPE_COLOR,
                       texture ? u"テクスチャ設定"_s : u"色設定"_s);
-    const auto [surface, beside] = sideAt(place, texture);
+    const auto [surface, along] = sideAt(place, texture);
     const auto divided = Qmi_Snapshot();
-    if ((texture ? Tex_MainForm::Execute(surface, beside) : editColor(surface, beside)) &&
+    if ((texture ? Tex_MainForm::Execute(surface, along) : editColor(surface, along)) &&
         !Qmi_Snapshot()->isSame(*divided))
         record.keep();
 }

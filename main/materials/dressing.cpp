@@ -48,6 +48,35 @@ void dressLike(const MaterialTarget &surface, std::span<const MaterialTarget> fa
     }
 }
 
+static bool isClearOn(const MaterialTarget &surface)
+{
+    return Qmi_GetFaceOpacity(surface.model, surface.shape, surface.face) < 1;
+}
+
+Glass::Glass(const MaterialTarget &surface, const DressedAlong &along)
+    : m_surface(surface), m_through(along.through), m_look(Qmi_GetFaceLook(surface.model, surface.shape, surface.face)),
+      m_wasClear(m_through && isClearOn(surface)), m_isClear(m_wasClear)
+{
+}
+
+void Glass::follow()
+{
+    const bool isClear = m_through && isClearOn(m_surface), wasClear = std::exchange(m_isClear, isClear);
+    if (m_faces.empty() && (isClear || m_wasClear))
+        for (const MaterialTarget &face : m_through())
+            if (face != m_surface)
+                m_faces.push_back({face, Qmi_GetFaceLook(face.model, face.shape, face.face)});
+    for (const auto &[target, look] : m_faces) {
+        const auto [part, model, shape, face] = target;
+        if (isClear || (m_wasClear && look == m_look))
+            dressLike(m_surface, {&target, 1});
+        else if (wasClear) {
+            Qmi_SetFaceLook(model, shape, face, look);
+            Qmi_CalcPrimitiveTexture(model, shape, face);
+        }
+    }
+}
+
 bool applyTexture(const MaterialTarget &target, int texture)
 {
     const auto [part, model, shape, face] = target;

@@ -9,6 +9,7 @@
 #include "engine/heldshape.h"
 #include "engine/materials.h"
 
+#include <functional>
 #include <span>
 
 /// A part with everything below it, a whole shape, or one face of a shape.
@@ -34,6 +35,35 @@ bool applyColor(const MaterialTarget &target, int color);
 
 /// Each face gets the look that the surface has now.
 void dressLike(const MaterialTarget &surface, std::span<const MaterialTarget> faces);
+
+/// What changes with the surface that one edits.
+struct DressedAlong {
+    std::vector<MaterialTarget> beside = {}; // faces that look like it
+    /// All faces of what it is a side of, and of what stands behind that, for who sees through it.
+    std::function<std::vector<MaterialTarget>()> through = {};
+};
+
+/// What one sees through on one side is seen through on both, so glass has no sides.
+class Glass
+{
+public:
+    /// Before the surface changes.
+    Glass(const MaterialTarget &surface, const DressedAlong &along);
+    /// After each change. While the surface is clear, all that is behind it looks like it, and so does what was one
+    /// glass with it; else that looks as it did.
+    void follow();
+
+private:
+    struct Face {
+        MaterialTarget target;
+        SurfaceLook look;
+    };
+    MaterialTarget m_surface;
+    std::function<std::vector<MaterialTarget>()> m_through;
+    SurfaceLook m_look;
+    std::vector<Face> m_faces; // once it has been clear
+    bool m_wasClear, m_isClear;
+};
 
 /// Lays the texture by its mapping; on a part or a whole shape, the faces lose their own. A failure changes nothing.
 bool applyTexture(const MaterialTarget &target, int texture);

@@ -4,8 +4,8 @@
 
 #include "main/materials/dressing.h"
 
-/// 色設定 for the colour that a shape or one of its faces wears. Faces that lie beside it are dressed along.
-bool editColor(const MaterialTarget &surface, std::span<const MaterialTarget> beside = {});
+/// 色設定 for the colour that a shape or one of its faces wears.
+bool editColor(const MaterialTarget &surface, const DressedAlong &along = {});
 
 namespace Col_MainForm2
 {
@@ -21,15 +21,15 @@ bool OpenFilePalette(OpenType type, const QString &folder, const QString &file);
 
 namespace Tex_MainForm
 {
-/// Picture and mapping, for a shape and its faces or for a part. What lies beside the target is dressed along.
-bool Execute(const MaterialTarget &target, std::span<const MaterialTarget> beside = {});
+/// Picture and mapping, for a shape and its faces or for a part.
+bool Execute(const MaterialTarget &target, const DressedAlong &along = {});
 } // namespace Tex_MainForm
 
 namespace Tex_MainProForm
 {
 enum Page { Mapping = 0, Reflection = 1, Glass = 2 };
 /// Picture, mapping, offsets and surface values, for a shape and its faces or for a part.
-bool Execute(const MaterialTarget &target, Page first = Mapping, std::span<const MaterialTarget> beside = {});
+bool Execute(const MaterialTarget &target, Page first = Mapping, const DressedAlong &along = {});
 } // namespace Tex_MainProForm
 
 namespace EnvMap

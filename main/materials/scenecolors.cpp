@@ -75,9 +75,9 @@ protected:
 class SurfaceColorEditor : public SceneColorEditor
 {
 public:
-    SurfaceColorEditor(const MaterialTarget &surface, std::span<const MaterialTarget> beside)
+    SurfaceColorEditor(const MaterialTarget &surface, const DressedAlong &along)
         : SceneColorEditor(u"色設定"_s, Qmi_GetFaceLook(surface.model, surface.shape, surface.face).color),
-          m_surface(surface), m_beside(beside),
+          m_surface(surface), m_beside(along.beside), m_glass(surface, along),
           m_wall(wholeWall(SceneObject::Shape(surface.model, surface.shape).frame(), surface.shape)),
           m_inRoom(surface.isFace() ? sideInRoom(m_wall, surface.shape, surface.face) : m_wall), m_alone(m_color == 0)
     {
@@ -101,8 +101,9 @@ private:
     bool isWornElsewhere() const
     {
         const EngineAside copy;
+        Glass glass = m_glass;
         wear(Qmi_CreateColor());
-        letFollow();
+        letFollow(glass);
         return Qmi_GetColorUsed(m_color);
     }
 
@@ -122,7 +123,7 @@ private:
             SceneColorEditor::edited();
         }
         changeTextures();
-        letFollow();
+        letFollow(m_glass);
         RX_MAIN::RedrawAllPanes();
     }
     void commit() override
@@ -145,15 +146,10 @@ private:
         m_surface.isFace() ? Qmi_SetFaceLook(model, shape, face, {color, Qmi_GetFaceLook(model, shape, face).texture})
                            : Qmi_SetShapeColor(model, shape, color);
     }
-    void letFollow() const
+    void letFollow(Glass &glass) const
     {
-        const auto [part, model, shape, chosen] = m_surface;
-        const bool isGlass = !m_wall.pieces.empty() && Qmi_GetFaceOpacity(model, shape, chosen) < 1;
-        std::vector<MaterialTarget> through; // what one sees through on one side is seen through on both
-        for (int face = 0; isGlass && face < Qmi_GetPrimitiveListNum(model, shape); ++face)
-            through.push_back(MaterialTarget::Face(model, shape, face));
-        dressLike(m_surface, through);
-        dressWholeWall(isGlass ? m_wall : m_inRoom, shape);
+        glass.follow();
+        dressWholeWall(m_inRoom, m_surface.shape);
         dressLike(m_surface, m_beside);
     }
 
@@ -217,7 +213,8 @@ private:
     }
 
     const MaterialTarget m_surface; // a shape or a face
-    const std::span<const MaterialTarget> m_beside;
+    const std::vector<MaterialTarget> m_beside;
+    Glass m_glass;                    // behind it
     const WholeWall m_wall, m_inRoom; // of which the shape may be a piece, and the pieces that follow it
     bool m_alone;
     int m_copy = -1;
@@ -330,10 +327,10 @@ bool run(MaterialStep &step, SceneColorEditor &editor)
 
 } // namespace
 
-bool editColor(const MaterialTarget &surface, std::span<const MaterialTarget> beside)
+bool editColor(const MaterialTarget &surface, const DressedAlong &along)
 {
     MaterialStep step(QME_UNDO_SHAPE_COLOR, u"色設定"_s);
-    SurfaceColorEditor editor(surface, beside);
+    SurfaceColorEditor editor(surface, along);
     return run(step, editor);
 }
 

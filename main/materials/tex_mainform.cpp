@@ -14,9 +14,8 @@ class MappingDialog : public TextureDialog
 {
 public:
     /// `next` receives the shape or face whose surface the user wants to go on with.
-    MappingDialog(const MaterialTarget &target, std::span<const MaterialTarget> beside,
-                  std::optional<MaterialTarget> &next)
-        : TextureDialog("Tex_MainForm", target, beside)
+    MappingDialog(const MaterialTarget &target, const DressedAlong &along, std::optional<MaterialTarget> &next)
+        : TextureDialog("Tex_MainForm", target, along)
     {
         const int worn = m_draft.file().isEmpty() ? firstWornFace() : -1; // what was dropped on one side
         if (const int face = target.isFace() ? target.face : worn; face >= 0) {
@@ -108,14 +107,15 @@ private:
 
 } // namespace
 
-bool Tex_MainForm::Execute(const MaterialTarget &target, std::span<const MaterialTarget> beside)
+bool Tex_MainForm::Execute(const MaterialTarget &target, const DressedAlong &along)
 {
     MaterialStep step(typeOfStep(target), TextureStep);
     for (std::optional<MaterialTarget> surface;; surface.reset()) {
-        MappingDialog dialog(target, beside, surface);
+        MappingDialog dialog(target, along, surface);
         if (!step.run(dialog))
             return false;
-        if (!surface || Tex_MainProForm::Execute(*surface, Tex_MainProForm::Glass, beside))
+        const bool isTarget = surface == target; // no face that was chosen in the dialog
+        if (!surface || Tex_MainProForm::Execute(*surface, Tex_MainProForm::Glass, isTarget ? along : DressedAlong()))
             break;
     }
     step.keep();

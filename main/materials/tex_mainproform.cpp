@@ -16,8 +16,8 @@ constexpr int Refractions[] = {100, 133, 152, 242}; // hundredths; the entry beh
 class SurfaceDialog : public TextureDialog
 {
 public:
-    SurfaceDialog(const MaterialTarget &target, Tex_MainProForm::Page first, std::span<const MaterialTarget> beside)
-        : TextureDialog("Tex_MainProForm", target, beside)
+    SurfaceDialog(const MaterialTarget &target, Tex_MainProForm::Page first, const DressedAlong &along)
+        : TextureDialog("Tex_MainProForm", target, along)
     {
         const QStringList faces = faceNames();
         const int chosen = target.face < 0 ? firstWornFace() : target.face;
@@ -124,10 +124,10 @@ private:
 
 } // namespace
 
-bool Tex_MainProForm::Execute(const MaterialTarget &target, Page first, std::span<const MaterialTarget> beside)
+bool Tex_MainProForm::Execute(const MaterialTarget &target, Page first, const DressedAlong &along)
 {
     MaterialStep step(typeOfStep(target), TextureStep);
-    SurfaceDialog dialog(target, first, beside);
+    SurfaceDialog dialog(target, first, along);
     const bool accepted = step.run(dialog);
     if (accepted)
         step.keep();

@@ -24,8 +24,8 @@ QComboBox *choice(FieldSet &fields, const QStringList &entries, int &value)
 bool isRound(const MappingPage &page) { return page.method == CylinderMethod || page.method == SphereMethod; }
 } // namespace
 
-TextureDialog::TextureDialog(const char *name, const MaterialTarget &target, std::span<const MaterialTarget> beside)
-    : FieldDialog(MainWindow::instance()), m_draft(target, beside), m_fileBox(new QLineEdit), m_picture(new QLabel),
+TextureDialog::TextureDialog(const char *name, const MaterialTarget &target, const DressedAlong &along)
+    : FieldDialog(MainWindow::instance()), m_draft(target, along), m_fileBox(new QLineEdit), m_picture(new QLabel),
       m_pictureName(new QLabel)
 {
     setObjectName(QLatin1String(name));

@@ -19,7 +19,7 @@ protected:
         QString method, direction, rotation, reverse, shaded, blackIsClear, seal, bySize;
     };
 
-    TextureDialog(const char *name, const MaterialTarget &target, std::span<const MaterialTarget> beside);
+    TextureDialog(const char *name, const MaterialTarget &target, const DressedAlong &along);
 
     /// `targetRow` chooses the face, with its caption or without; `withOffsets` adds the picture's position.
     QWidget *mappingPage(const Captions &captions, const QString &targetCaption, QWidget *targetRow, bool withOffsets);

@@ -25,8 +25,8 @@ static int usualMethod(const MaterialTarget &target)
     return size.z * 4 <= std::min(size.x, size.y) ? ParallelMethod : BoxMethod;
 }
 
-TextureDraft::TextureDraft(const MaterialTarget &surface, std::span<const MaterialTarget> beside)
-    : m_firstFace(surface.face), m_beside(beside), m_target(surface)
+TextureDraft::TextureDraft(const MaterialTarget &surface, const DressedAlong &along)
+    : m_firstFace(surface.face), m_beside(along.beside), m_target(surface), m_glass(surface, along)
 {
     m_target.face = -1;
     if (const auto [part, model, shape, first] = surface; !surface.isPart()) {
@@ -59,10 +59,13 @@ void TextureDraft::endBackup(bool restore)
     m_target.isPart() ? Qmi_RestoreParts(restore) : Qmi_RestoreShape(restore);
 }
 
-void TextureDraft::show() const
+void TextureDraft::show()
 {
+    const bool isWhereClicked = m_target.isFace() && m_target.face == m_firstFace;
+    if (isWhereClicked)
+        m_glass.follow();
     dressWholeWall(m_inRoom, m_target.shape);
-    if (m_target.face == m_firstFace)
+    if (isWhereClicked)
         dressLike(m_target, m_beside);
     RX_MAIN::RedrawAllPanes();
 }

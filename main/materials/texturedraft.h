@@ -27,8 +27,7 @@ struct SurfacePage {
 class TextureDraft
 {
 public:
-    /// What lies beside the surface looks like it, and is dressed along.
-    explicit TextureDraft(const MaterialTarget &surface, std::span<const MaterialTarget> beside = {});
+    explicit TextureDraft(const MaterialTarget &surface, const DressedAlong &along = {});
     /// Takes all changes back, unless they were kept.
     ~TextureDraft();
     void keep() { m_kept = true; }
@@ -64,11 +63,12 @@ private:
     int ownTexture();
     void backUp();
     void endBackup(bool restore);
-    void show() const;
+    void show();
 
     const int m_firstFace;
-    const std::span<const MaterialTarget> m_beside; // that face
+    const std::vector<MaterialTarget> m_beside; // that face
     MaterialTarget m_target;
+    Glass m_glass;                        // behind that face
     WholeWall m_wall;                     // of which the shape may be a piece: the others follow it
     WholeWall m_inRoom;                   // those that do for the chosen face
     std::vector<SurfaceLook> m_faceLooks; // that were seen there at the beginning

@@ -1,6 +1,6 @@
 #pragma once
 // Furniture that stands where the edge of a floor moves: it comes down when that floor has gone, and stands on one that
-// has come below it.
+// has come below it. What the wall there runs through stays as it is, for it is in the room and outside.
 
 #include "main/core/belonging.h"
 #include "main/core/slabedges.h"

@@ -297,8 +297,10 @@ void letDown(std::vector<SceneObject> things)
         const Company company({&thing, 1});
         const Box3 box = footprintOf(thing);
         double height = -HUGE_VAL;
-        for (const Vec3 &foot : footPoints(box))
-            height = std::max(height, standingHeight(spaceBelow(foot, {&thing, 1}), foot, {&thing, 1}, foot.z + Touch));
+        for (const Vec3 &foot : footPoints(box)) {
+            const double below = standingHeight(spaceBelow(foot, {&thing, 1}), foot, {&thing, 1}, foot.z + Touch);
+            height = std::max(height, below > foot.z + Touch ? gardenHeight() : below); // the chosen base is above it
+        }
         thing.shift({0, 0, std::min(0.0, height - box.min.z)});
         company.follow();
         std::erase_if(things, [&](const SceneObject &other) {

@@ -479,6 +479,44 @@ TEST_F(House, BesideAnUpperStoreyThingsStandInTheGarden)
     EXPECT_NEAR(put(Chair, {1000, -8000, 0}, PanePerspective).min.z, 0, 20);
 }
 
+TEST_F(House, WhereNoFloorWasDrawnThingsStandOnTheBaseOfTheirStoreyOrOnTheGroundBelowIt)
+{
+    setSetting("Environment", "PartsLayerMode", FloorLayers);
+    draw(Drawn::TwoStoreys);
+    const int model = Qmi_GetPartsModelIndex(0);
+    for (int shape = Qmi_GetShapeNum(model) - 1; shape >= 0; --shape)
+        if (!isWallShape(model, shape) && SceneObject::Shape(model, shape).viewBox().max.z < 2710)
+            Qmi_DeleteShape(model, shape);
+    const int storey = Qmi_CreateChildParts(0);
+    Qmi_SetPartsOffset(storey, {.position = {0, 0, 2700}});
+    Qmi_SetPartsLayerDispSW(storey, true);
+    const auto addFloor = [&](double height) {
+        const SceneObject floor = SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Box));
+        floor.setPlacement({{2000, 0, height}, {}, {4000, 6000, 100}});
+        return floor;
+    };
+    const auto addChair = [&](const Vec3 &place) {
+        emit events().documentReplaced();
+        RX_UICTL::SelectPlacementLayer(place.z > 0 ? storey : 0);
+        Qmi_SetTheCenter(place);
+        Furnishing::partCargo(libraryFolder() + Chair)->drop({PaneTop, pixel(PaneTop, place)});
+        return SceneObject::Part(EditSelection.SelectedParts);
+    };
+    const SceneObject below = addFloor(0), lower = addChair({1500, 0, 0});
+    addFloor(2700);
+    const SceneObject upper = addChair({-1000, 0, 2700});
+    EXPECT_NEAR(upper.viewBox().min.z, 2700, 1);
+    const Movement movement;
+    movement.shiftOverFloor({2000, 0, 0});
+    EXPECT_NEAR(upper.viewBox().min.z, 2800, 1) << "onto a floor that begins there";
+
+    EXPECT_NEAR(lower.viewBox().min.z, 100, 1);
+    PRT_ALOC::Select({below});
+    answerNextDialog([](QDialog &dialog) { static_cast<QMessageBox &>(dialog).button(QMessageBox::Yes)->click(); });
+    choose("DeleteMenu");
+    EXPECT_NEAR(lower.viewBox().min.z, 0, 1) << "though the tab is that of the upper storey";
+}
+
 TEST_F(House, TheSideOfAWallThatIsSeenGetsThePaperWhateverTabIsChosen)
 {
     const struct {

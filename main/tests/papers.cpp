@@ -1,4 +1,5 @@
 // Paper stays in the room where it is dropped.
+#include "controls/numberedit.h"
 #include "engine/files.h"
 #include "engine/scene.h"
 #include "engine/walls.h"
@@ -156,6 +157,61 @@ TEST_F(Papers, WhatOneSeesThroughOnOneSideIsSeenThroughOnBoth)
         for (const int face : {WallFront, WallBack}) {
             EXPECT_EQ(isGlass(0.2, face), file == Glass);
             EXPECT_FALSE(isGlass(0.8, face)) << "that of the next room";
+        }
+    }
+}
+
+TEST_F(Papers, AWallThatIsMadeClearInADialogIsSeenThroughAndSolidAgain)
+{
+    const auto type = [](QWidget &dialog, const QString &percent) {
+        for (auto *field : dialog.findChildren<NumberEdit *>())
+            if (field->accessibleName().startsWith(u"透明度"_s)) {
+                field->selectAll();
+                field->insert(percent);
+                field->check();
+            }
+        clickButton(dialog, u"OK"_s);
+    };
+    const auto isSeenThrough = [](const Vec3 &eye, const Vec3 &direction) {
+        constexpr double Thickest = 300;
+        const std::vector<PickHit> hits = wholeHouseAlong({eye, glm::normalize(direction)});
+        return std::ranges::all_of(hits, [&](const PickHit &hit) {
+            return hit.distance > hits[0].distance + Thickest || Qmi_GetFaceOpacity(hit.model, hit.shape, hit.face) < 1;
+        });
+    };
+    const struct {
+        std::function<void()> build;
+        Vec3 eye, way, next; // `next`: in the next room, before the same wall
+    } houses[] = {{[this] { drawHouse(); }, {1500, 2500, 1200}, South, {6000, 2500, 1200}},
+                  {[] {
+                       ASSERT_GE(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
+                       emit events().documentReplaced();
+                   },
+                   {6400, 1900, 1700},
+                   {0.1, 1, 0},
+                   {6400, 1900, 4500}}};
+    for (const auto &[build, eye, way, next] : houses) {
+        build();
+        choose("EditModeMenu");
+        for (const bool texture : {true, false}) {
+            drop(eye, way);
+            for (const bool isClear : {true, false}) {
+                SCOPED_TRACE(testing::Message() << eye.x << ' ' << texture << isClear);
+                PRT_ALOC::EndAllocation();
+                lookAt(eye, way);
+                click(PanePerspective, pane(PanePerspective)->rect().center());
+                const Answers::Answer glass = [&](QWidget &dialog) { type(dialog, isClear ? u"60"_s : u"0"_s); };
+                if (texture) {
+                    const Answers user{[](QWidget &dialog) { clickButton(dialog, u"透明・鏡面"_s); }, glass};
+                    choose("EditAttributeSubMenu(2)");
+                } else {
+                    const Answers user{glass};
+                    choose("EditAttributeSubMenu(1)");
+                }
+                EXPECT_EQ(isSeenThrough(eye, way), isClear);
+                EXPECT_FALSE(isSeenThrough(next, way));
+            }
+            EXPECT_EQ(materialAt(eye, way), "オーク床");
         }
     }
 }

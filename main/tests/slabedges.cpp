@@ -216,13 +216,17 @@ TEST_F(RoomsGrow, FurnitureLeftOutsideStandsOnTheGroundUntilItsFloorIsBack)
         walls.push_back(drawWall(corners[i], corners[(i + 1) % 4]));
     const SceneObject table = SceneObject::Part(addBox({3000, 700, 100}, {800, 600, 700})),
                       vase = SceneObject::Part(addBox({3000, 700, 800}, {100, 100, 200})),
-                      bed = SceneObject::Part(addBox({3000, 4000, 100}, {900, 1900, 400}));
+                      bed = SceneObject::Part(addBox({3000, 4000, 100}, {900, 1900, 400})),
+                      cupboard = SceneObject::Part(addBox({5500, 300, 100}, {800, 400, 900}));
     const auto feet = [&] { return std::array{table.viewBox().min.z, vase.viewBox().min.z, bed.viewBox().min.z}; };
     for (const double storey : {0.0, 3000.0}) {
         for (int shape = 0; shape < 5; ++shape)
             SceneObject::Shape(floor.model, shape).shift({0, 0, storey});
-        for (const SceneObject &thing : {table, vase, bed})
+        for (const SceneObject &thing : {table, vase, bed, cupboard})
             thing.shift({0, 0, storey});
+        move(walls[0], {0, 400});
+        EXPECT_EQ(cupboard.viewBox().min.z, 100 + storey) << "the wall runs through it";
+        move(walls[0], {0, -400});
         move(walls[0], {0, 1500});
         EXPECT_EQ(feet(), (std::array{0.0, 700.0, 100 + storey}));
         move(walls[0], {0, -1500});

@@ -504,6 +504,7 @@ TEST_F(Storeys, WhenAStoreyIsDeletedWhatItBoreComesDownToItsPlace)
     drawRooms(upper);
     const int roof = addLayer(u"屋根"_s);
     add(roof, ShapeKind::Roof, {0, 0, 0}, {10000, 8000, 1800});
+    add(roof, ShapeKind::Box, {0, 0, -700}, {8000, 6000, 100}); // a ceiling hung lower
     emit events().sceneChanged();
     const double height = boxOf(roof).min.z;
     for (const auto &[storey, other] : {std::pair(upper, ground), {ground, upper}}) {
