@@ -100,6 +100,16 @@ public:
         }
         return first <= last ? std::optional(first * glm::distance(way.from, way.to)) : std::nullopt;
     }
+    /// Or on its way there.
+    bool isOpen() const
+    {
+        constexpr int RunningForward = 1, OpenOrRunningBack = 2;
+        const int status = Qmi_GetActionStatus(m_part);
+        return status == RunningForward ||
+               (status == OpenOrRunningBack && std::ranges::none_of(Qmi_GetBegunMotions(), [this](auto &begun) {
+                    return begun.part == m_part && begun.running;
+                }));
+    }
     /// Of its motion, where that rests.
     double presentTime() const { return isOpen() ? m_end.time : 0; }
     /// Whether it leaves the way free at one of its ends. One that turns does so for everybody.
@@ -111,10 +121,12 @@ public:
             return turns() || metOn(way, 0, Body) ? std::nullopt : metOn(way, m_end.time);
         return turns() || !metOn(way, m_end.time, Body) ? metOn(way, 0, Shoulders) : std::nullopt;
     }
-    /// Where it stands open before one who doesn't go through its door.
-    std::optional<double> holdsUpAt(const Way &way) const
+    /// Whether it stands between him and wherever he goes once it is open, also before its own door.
+    bool holdsUp(const Way &way) const
     {
-        return turns() && isOpen() && !metOn(way, 0, Shoulders) ? metOn(way, m_end.time) : std::nullopt;
+        constexpr double Reach = 400;
+        const double met = turns() ? metOn(way, m_end.time).value_or(HUGE_VAL) : HUGE_VAL;
+        return met < std::min(Reach, metOn(way, 0, Shoulders).value_or(HUGE_VAL));
     }
     /// Whether its present motion is still to bring it across the way, and out of it again.
     bool isToCross(const Way &way, const BegunMotion &begun) const
@@ -168,16 +180,6 @@ private:
         if (isMoved(ends[0]) > isMoved(ends[1]))
             std::swap(ends[0], ends[1]);
         return {transformed(glm::inverse(m_atEnd), ends[0]), transformed(glm::inverse(m_atEnd), ends[1])};
-    }
-    /// Or on its way there.
-    bool isOpen() const
-    {
-        constexpr int RunningForward = 1, OpenOrRunningBack = 2;
-        const int status = Qmi_GetActionStatus(m_part);
-        return status == RunningForward ||
-               (status == OpenOrRunningBack && std::ranges::none_of(Qmi_GetBegunMotions(), [this](auto &begun) {
-                    return begun.part == m_part && begun.running;
-                }));
     }
 
     int m_part = -1;
@@ -258,15 +260,20 @@ static Way wayOn(const Vec3 &eye, const Vec3 &direction, double speed)
 
 std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double speed)
 {
-    return startsOn(wayOn(eye, direction, speed));
+    const Way way = wayOn(eye, direction, speed);
+    std::vector<int> starts = startsOn(way);
+    std::erase_if(starts, [&way](int part) { // until he has come to its other side
+        return std::ranges::any_of(allPanels(),
+                                   [&](const Panel &leaf) { return leaf.part() == part && leaf.holdsUp(way); });
+    });
+    return starts;
 }
 
 std::vector<int> startsBehind(const Vec3 &eye, const Vec3 &direction, double speed)
 {
-    constexpr double Reach = 400;
     std::vector<int> starts;
     for (const Panel &leaf : allPanels())
-        if (leaf.holdsUpAt(wayOn(eye, direction, speed)).value_or(HUGE_VAL) < Reach)
+        if (leaf.isOpen() && leaf.holdsUp(wayOn(eye, direction, speed)))
             starts.push_back(leaf.part());
     return starts;
 }

@@ -20,7 +20,7 @@ struct Way {
 std::vector<int> startsOn(const Way &way);
 /// The same for what lies before one who goes in this direction, so early that he needn't wait; `speed` in mm a second.
 std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double speed = 0);
-/// The same for the leaf of a door through which he doesn't go, where it stands open before him and he can't get round.
+/// The same for a leaf that stands open before one who can't get round it.
 std::vector<int> startsBehind(const Vec3 &eye, const Vec3 &direction, double speed);
 /// Whether a panel is still to come across the next steps of one who goes in this direction.
 bool hasToWait(const Vec3 &eye, const Vec3 &direction);
