@@ -683,6 +683,20 @@ TEST_F(Walker, WhoKeepsLookingAtAPlaceBehindADoorGetsThere)
     }
 }
 
+TEST_F(Walker, ABathroomIsEnteredAndLeft)
+{
+    for (const QString &house : {u"マンション"_s, u"二階建ての家"_s, u"平屋の家"_s}) {
+        const Box3 door = openSampleWith(house, u"浴室ドア"_s).viewBox();
+        const Vec3 middle = (door.min + door.max) / 2.0;
+        walkFrom({middle.x, middle.y - 500, 1500});
+        hold(Qt::Key_Up, 3);
+        EXPECT_GT(eye().y, middle.y + 300) << house.toStdString();
+        hold(Qt::Key_Down, 3);
+        EXPECT_LT(eye().y, middle.y - 300) << house.toStdString();
+        choose("StopWalkThrough");
+    }
+}
+
 TEST_F(Walker, WhoIsHeldUpByTheOpenLeafOfAnotherDoorClosesIt)
 {
     const SceneObject door = openSampleWith(u"二階建ての家"_s, u"片開きドア右吊元"_s);

@@ -107,7 +107,7 @@ void step(EngineMode mode, double turn, double forward, double seconds)
     }
     const bool blocked = Qmi_WalkAlong(mode, from, turn * catchUp, forward * catchUp) == 1;
     if (blocked && mode == Walking && forward != 0) {
-        constexpr double Hardly = 0.1;
+        constexpr double Hardly = 0.5;
         if (glm::distance(currentView().eye, from.eye) < Hardly * speed * seconds)
             std::ranges::for_each(startsBehind(from.eye, way, speed), startMotion);
         stepBeforeDoorway(way, speed * seconds);
