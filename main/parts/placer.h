@@ -72,6 +72,7 @@ private:
     std::optional<SceneObject> bearerAt(const Vec3 &place) const;
     void findRoomOnBoard(const SceneObject &bearer, double height) const;
     void turnFromWall();
+    static double endOfWall(const WallSection::Face &wall, const Space &space);
     void hangOnWall(const WallSection::Face &wall, const Target &target);
     WallSection::Face sideFor(const WallSection::Face &wall, double height) const;
     void hangFromCeiling(const Target &target);

@@ -295,6 +295,18 @@ WallSection::Face Placer::sideFor(const WallSection::Face &wall, double height) 
     return inside && glm::dot(inside->out, wall.out) < -0.9 ? *inside : wall;
 }
 
+/// What hangs there ends below this: the ceiling, or else the top of the wall.
+double Placer::endOfWall(const WallSection::Face &wall, const Space &space)
+{
+    constexpr double Sky = 1e5;
+    if (std::isfinite(space.ceiling))
+        return space.ceiling;
+    const Vec3 above(wall.point - wall.out * InFront, Sky);
+    const std::vector<PickHit> hits = wholeHouseAlong({above, -Up});
+    const auto top = std::ranges::find_if(hits, isWall);
+    return top != hits.end() ? top->point.z : HUGE_VAL;
+}
+
 /// Pictures and shelves hang where one points, else like curtains and wall lamps: as high as the window there, or as
 /// doors and windows are.
 void Placer::hangOnWall(const WallSection::Face &wall, const Target &target)
@@ -307,7 +319,7 @@ void Placer::hangOnWall(const WallSection::Face &wall, const Target &target)
     const Vec3 air(side.point + side.out * InFront, target.seen.z); // in the next room nothing hangs by the grid alone
     Vec3 middle = clearOf(side, upToWall(air, Vec3(glm::dvec2(snapped(foot, 2)), air.z)));
     middle.z = m_grip ? foot.z + m_half.z : target.height ? *target.height + m_half.z : top - m_half.z;
-    middle.z = std::max(std::min(middle.z, target.space.ceiling - m_half.z), target.storey + m_half.z);
+    middle.z = std::max(std::min(middle.z, endOfWall(side, target.space) - m_half.z), target.storey + m_half.z);
     moveTo(middle);
     if (target.wall && target.wall->point == wall.point) // else it is a cupboard
         hangOnNearestWall(m_part);
