@@ -143,7 +143,18 @@ public:
             return glm::distance(here, glm::clamp(here, m_box.min, m_box.max)) < Body;
         });
     }
-    Vec3 awayFromHinge(const Vec3 &place) const { return glm::normalize((place - edges().hinge) * Vec3(1, 1, 0)); }
+    /// Past the free edge of one that turns, and off one that slides to the side on which he stands.
+    Vec3 wayOutFrom(const Vec3 &place) const
+    {
+        if (turns())
+            return glm::normalize((place - edges().hinge) * Vec3(1, 1, 0));
+        const int across = size().x > size().y ? 1 : 0;
+        const Vec3 middle = (m_box.min + m_box.max) / 2.0;
+        Vec3 beside = middle;
+        beside[across] += transformed(m_atRest, place)[across] < middle[across] ? -1 : 1;
+        return glm::normalize(transformed(glm::inverse(m_atRest), beside) -
+                              transformed(glm::inverse(m_atRest), middle));
+    }
 
 private:
     double endOf(const BegunMotion &begun) const { return begun.back || begun.way > m_end.time ? 0 : m_end.time; }
@@ -304,7 +315,7 @@ std::optional<Vec3> wayOutOfSwing(const Vec3 &eye, const Vec3 &facing)
     const Vec3 place = aheadOf(eye, facing, 0, 0).from;
     for (const auto &[panel, begun] : movingPanels())
         if (panel.isToTouch(place, begun))
-            return panel.turns() ? panel.awayFromHinge(place) : -facing;
+            return panel.wayOutFrom(place);
     return {};
 }
 
