@@ -89,7 +89,7 @@ private:
     /// What walls leave of a stride; nothing where he doesn't get on.
     std::optional<Vec3> alongWalls(Vec3 stride) const
     {
-        constexpr int MostWalls = 4;
+        constexpr int MostWalls = 8; // frames and handles have many sides
         for (int wall = 0; wall < MostWalls; ++wall) {
             const std::optional<std::pair<Vec3, double>> limit = firstLimit(stride);
             if (!limit)
