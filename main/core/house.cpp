@@ -293,9 +293,8 @@ bool isWalkedOn(const PickHit &hit)
         if (layer.top < hit.point.z + 1)
             floor = std::max(floor, layer.top);
     constexpr double Tray = 50; // as that of a bathroom unit
-    const bool isTray = hit.point.z < floor + Tray && widthOf(hit) >= ClosetWidth;
-    return hit.point.z < floor + 1 || isTray || objectOf(hit).viewBox().max.z < floor + RugHeight ||
-           leadsOntoItself(hit);
+    return hit.point.z < floor + 1 || (hit.point.z < floor + Tray && widthOf(hit) >= ClosetWidth) ||
+           objectOf(hit).viewBox().max.z < floor + RugHeight || leadsOntoItself(hit);
 }
 
 Space spaceAt(const Vec3 &place, std::span<const SceneObject> without)

@@ -149,11 +149,10 @@ public:
         if (turns())
             return glm::normalize((place - edges().hinge) * Vec3(1, 1, 0));
         const int across = size().x > size().y ? 1 : 0;
-        const Vec3 middle = (m_box.min + m_box.max) / 2.0;
-        Vec3 beside = middle;
-        beside[across] += transformed(m_atRest, place)[across] < middle[across] ? -1 : 1;
-        return glm::normalize(transformed(glm::inverse(m_atRest), beside) -
-                              transformed(glm::inverse(m_atRest), middle));
+        const Vec3 here = transformed(m_atRest, place) - (m_box.min + m_box.max) / 2.0;
+        Vec3 aside(0);
+        aside[across] = here[across] < 0 ? -1 : 1;
+        return glm::normalize(glm::dmat3(glm::inverse(m_atRest)) * aside);
     }
 
 private:
@@ -273,18 +272,18 @@ std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double spee
 {
     const Way way = wayOn(eye, direction, speed);
     std::vector<int> starts = startsOn(way);
-    std::erase_if(starts, [&way](int part) { // until he has come to its other side
-        return std::ranges::any_of(allPanels(),
-                                   [&](const Panel &leaf) { return leaf.part() == part && leaf.holdsUp(way); });
-    });
+    for (const Panel &leaf : allPanels())
+        if (leaf.holdsUp(way)) // until he has come to its other side
+            std::erase(starts, leaf.part());
     return starts;
 }
 
 std::vector<int> startsBehind(const Vec3 &eye, const Vec3 &direction, double speed)
 {
+    const Way way = wayOn(eye, direction, speed);
     std::vector<int> starts;
     for (const Panel &leaf : allPanels())
-        if (leaf.isOpen() && leaf.holdsUp(wayOn(eye, direction, speed)))
+        if (leaf.isOpen() && leaf.holdsUp(way))
             starts.push_back(leaf.part());
     return starts;
 }
@@ -310,9 +309,9 @@ bool hasToWait(const Vec3 &eye, const Vec3 &direction)
     });
 }
 
-std::optional<Vec3> wayOutOfSwing(const Vec3 &eye, const Vec3 &facing)
+std::optional<Vec3> wayOutOfSwing(const Vec3 &eye)
 {
-    const Vec3 place = aheadOf(eye, facing, 0, 0).from;
+    const Vec3 place = aheadOf(eye, {}, 0, 0).from;
     for (const auto &[panel, begun] : movingPanels())
         if (panel.isToTouch(place, begun))
             return panel.wayOutFrom(place);
@@ -374,8 +373,8 @@ std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction)
 
 std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place)
 {
-    constexpr double Next = 20, Height = 400, Before = 300,
-                     Handy = 200; // what is open already counts as so much nearer
+    constexpr double Next = 20, Height = 400, Before = 300;
+    constexpr double Handy = 200; // what is open already counts as so much nearer
     if (door.isShape())
         return {};
     std::vector<Panel> panels = allPanels();

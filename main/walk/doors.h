@@ -25,7 +25,7 @@ std::vector<int> startsBehind(const Vec3 &eye, const Vec3 &direction, double spe
 /// Whether a panel is still to come across the next steps of one who goes in this direction.
 bool hasToWait(const Vec3 &eye, const Vec3 &direction);
 /// Where one goes who stands in the way of a moving panel; nothing where none comes over him.
-std::optional<Vec3> wayOutOfSwing(const Vec3 &eye, const Vec3 &facing);
+std::optional<Vec3> wayOutOfSwing(const Vec3 &eye);
 
 /// The nearest panel through whose outline one looks there, also between its bars.
 std::optional<PickHit> panelOn(const Ray &ray, double reach);

@@ -82,7 +82,7 @@ bool makeRoom(double seconds)
 {
     constexpr double Speed = 2000; // mm a second; most doors are slower
     const View from = currentView();
-    const auto way = walksOnFloors() ? wayOutOfSwing(from.eye, levelAhead(from)) : std::nullopt;
+    const auto way = walksOnFloors() ? wayOutOfSwing(from.eye) : std::nullopt;
     if (!way)
         return false;
     Qmi_WalkOrthogonal(PaneTop, from.eye, from.eye + *way * (Speed * std::min(seconds, 0.1)));
@@ -107,8 +107,8 @@ void step(EngineMode mode, double turn, double forward, double seconds)
     }
     const bool blocked = Qmi_WalkAlong(mode, from, turn * catchUp, forward * catchUp) == 1;
     if (blocked && mode == Walking && forward != 0) {
-        constexpr double Hardly = 0.5;
-        if (glm::distance(currentView().eye, from.eye) < Hardly * speed * seconds)
+        constexpr double HeldUp = 0.5; // of his speed
+        if (glm::distance(currentView().eye, from.eye) < HeldUp * speed * seconds)
             std::ranges::for_each(startsBehind(from.eye, way, speed), startMotion);
         stepBeforeDoorway(way, speed * seconds);
     }
