@@ -66,13 +66,13 @@ void openDoors(const View &from, const Vec3 &direction, double speed = 0)
 /// Who has met the frame or a panel of a door goes through the middle of its opening, as long as he looks there.
 std::optional<Vec3> wayThroughDoor(const Vec3 &eye, const Vec3 &ahead)
 {
-    constexpr double Straight = 0.4, Early = 100, Beyond = 100;
+    constexpr double Straight = 0.4, Early = 100;
     if (!held.doorway)
         return {};
     const auto [from, to] = *held.doorway;
-    const Vec3 through = glm::normalize(to - from), way = (to - eye) * Vec3(1, 1, 0);
+    const Vec3 through = glm::normalize(to - from), way = ((from + to) / 2.0 - eye) * Vec3(1, 1, 0);
     const double left = glm::dot(way, through);
-    if (left < Beyond || glm::dot(through, ahead) < Straight)
+    if (left < 0 || glm::dot(through, ahead) < Straight)
         return held.doorway = {}, std::nullopt;
     return glm::normalize(way - through * (left - Early));
 }
