@@ -120,7 +120,8 @@ public:
         if (isOpen())
             return turns() || metOn(way, 0, Body) ? std::nullopt : metOn(way, m_end.time);
         return turns() || !metOn(way, m_end.time, Body) ? metOn(way, 0, Shoulders) : std::nullopt;
-    }    /// Whether it stands in the way just now, and its motion takes it out of that.
+    }
+    /// Whether it stands in the way just now, and its motion takes it out of that.
     bool isLeaving(const Way &way, const BegunMotion &begun) const
     {
         const bool returns = begun.way > m_end.time; // on its way there and back
@@ -234,10 +235,14 @@ std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double spee
 {
     constexpr double Lead = 0.8; // seconds, in which most panels are out of the way
     const Way way = aheadOf(eye, direction, 0, Near + Lead * speed);
-    for (const Panel &panel : allPanels())
-        if (const auto met = panel.givesWay(way) ? std::nullopt : panel.metOn(way, panel.presentTime(), Body))
-            if (const auto doorway = doorwayAt(doorOf({.part = panel.part()}), way.from + direction * *met))
-                return startsOn(*doorway);
+    const auto isBetween = [&way](const Panel &panel) { return !panel.givesWay(way); };
+    const auto isOpenSide = [&](const Panel &panel) { return isBetween(panel) && panel.isOpen(); };
+    const auto shut = std::ranges::find_if(allPanels(), isBetween);
+    if (shut != allPanels().end() && std::ranges::none_of(allPanels(), isOpenSide)) {
+        const Vec3 place = way.from + direction * *shut->metOn(way, 0, Body);
+        if (const auto doorway = doorwayAt(doorOf({.part = shut->part()}), place))
+            return startsOn(*doorway);
+    }
     return startsOn(way);
 }
 

@@ -57,24 +57,25 @@ void afterStep(double formerHeight, bool blocked)
 }
 
 /// What is open or opens is never in his way, and neither are curtains.
-void openDoors(const View &from, const Vec3 &direction, double speed = 0)
+void openDoors(const std::vector<int> &starts)
 {
-    std::ranges::for_each(startsAhead(from.eye, direction, speed), startMotion);
+    std::ranges::for_each(starts, startMotion);
     Qmi_SetPartsWalkedThrough(givingWay());
 }
 
 /// Who has met the frame or a panel of a door goes through the middle of its opening, as long as he looks there.
 std::optional<Vec3> wayThroughDoor(const Vec3 &eye, const Vec3 &ahead)
 {
-    constexpr double Straight = 0.4, Early = 100;
+    constexpr double Straight = 0.4, Steps = 100;
     if (!held.doorway)
         return {};
     const auto [from, to] = *held.doorway;
     const Vec3 through = glm::normalize(to - from), way = ((from + to) / 2.0 - eye) * Vec3(1, 1, 0);
     const double left = glm::dot(way, through);
-    if (left < 0 || glm::dot(through, ahead) < Straight)
-        return held.doorway = {}, std::nullopt;
-    return glm::normalize(way - through * (left - Early));
+    if (left > 0 && glm::dot(through, ahead) > Straight)
+        return glm::normalize(way - through * (left - Steps));
+    held.doorway = {};
+    return {};
 }
 
 void step(EngineMode mode, double turn, double forward, double seconds)
@@ -85,16 +86,18 @@ void step(EngineMode mode, double turn, double forward, double seconds)
     const Vec3 ahead = levelAhead(from), right(ahead.y, -ahead.x, 0);
     const Vec3 way = (mode == Walking ? ahead : right) * (forward < 0 ? 1.0 : -1.0);
     const double speed = std::abs(forward) * MillimetresPerAmount;
-    const auto through = forward != 0 ? wayThroughDoor(from.eye, way) : std::nullopt;
-    if (forward != 0)
-        openDoors(from, way, speed);
-    if (forward != 0 && hasToWait(from.eye, through.value_or(way)))
-        forward = 0;
+    std::optional<Vec3> through;
+    if (forward != 0) {
+        through = wayThroughDoor(from.eye, way);
+        openDoors(through ? startsOn(*held.doorway) : startsAhead(from.eye, way, speed));
+        if (hasToWait(from.eye, through.value_or(way)))
+            forward = 0;
+    }
     bool blocked = Qmi_WalkAlong(mode, from, turn * catchUp, through ? 0 : forward * catchUp) == 1;
     if (through && forward != 0)
         blocked = Qmi_WalkOrthogonal(PaneTop, from.eye, from.eye + *through * (speed * std::min(seconds, 0.5))) == 1;
-    else if (blocked && mode == Walking && forward != 0 && (held.doorway = doorwayBefore(from.eye, way)))
-        std::ranges::for_each(startsOn(*held.doorway), startMotion);
+    else if (blocked && mode == Walking && forward != 0)
+        held.doorway = doorwayBefore(from.eye, way);
     afterStep(from.eye.z, blocked);
 }
 
@@ -104,9 +107,9 @@ template <class T> void hold(std::optional<T> &input, std::optional<T> value)
 {
     const bool stood = !isHeld();
     input = value;
-    held.doorway = {};
     if (!stood || !isHeld())
         return;
+    held.doorway = {};
     viewGesture().finish();
     keepStepBackView();
     wake();
@@ -140,7 +143,7 @@ void stride(double length)
     finishWarp();
     const View from = currentView();
     const Vec3 ahead = method() == Method::Fly ? from.direction : levelAhead(from);
-    openDoors(from, length < 0 ? -ahead : ahead);
+    openDoors(startsAhead(from.eye, length < 0 ? -ahead : ahead));
     afterStep(from.eye.z, Qmi_WalkOrthogonal(PaneTop, from.eye, from.eye + ahead * length) == 1);
     wake(); // for the sensors
 }
