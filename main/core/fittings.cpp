@@ -10,6 +10,9 @@
 #include <numeric>
 #include <ranges>
 
+static constexpr double Gap = 100, // mm between the walls of two rooms, which nobody sees
+    Joint = 1;                     // between walls that go on in each other
+
 WallFrame::WallFrame(const WholeWall &wall)
     : m_wall(wall), m_fromView(glm::inverse(placementMatrix(wall.placement)) *
                                matrixBetween(asLevel(EditSelection.CurrentParts), wall.part))
@@ -186,7 +189,6 @@ static int distanceInTree(int part, int owner)
 static std::vector<int> backToBack(int wall, const std::vector<WallFrame> &walls, const std::vector<int> &among,
                                    const std::function<bool(const WallFrame &)> &isMeant)
 {
-    constexpr double Gap = 100; // between the walls of two rooms, which nobody sees
     const WallFrame &own = walls[wall];
     std::vector<std::pair<int, Box3>> others;
     for (const int other : among)
@@ -288,10 +290,17 @@ static Stretch coveredBy(const WallFrame &other, const WallFrame &wall, double f
     return covered;
 }
 
-std::vector<Stretch> roomAlong(const SceneObject &fitting, const std::vector<int> &through,
-                               const std::vector<WallFrame> &walls, const Stretch &stood, std::vector<Stretch> taken)
+namespace
 {
-    constexpr double Touching = 10, Skirting = 200, Joint = 1; // mm
+/// The line in which a fitting stands, in fractions of its first wall's length.
+struct WallLine {
+    std::vector<Stretch> across{}; // covered by walls that meet it on whatever side; those of two rooms are one
+    std::vector<Stretch> along{};  // by those that go on in it
+};
+
+WallLine lineOf(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls)
+{
+    constexpr double Touching = 10, Skirting = 200; // mm
     const WallFrame &own = walls[through[0]];
     const Box3 box = own.boxOf(fitting.corners());
     double front = box.min.y, back = box.max.y;
@@ -300,21 +309,34 @@ std::vector<Stretch> roomAlong(const SceneObject &fitting, const std::vector<int
         front = std::min(front, its.min.y - Touching / own.size().y);
         back = std::max(back, its.max.y + Touching / own.size().y);
     }
-    std::vector<Stretch> line; // walls that go on in this one's
+    WallLine line;
+    std::vector<Stretch> across;
     for (const WallFrame &other : walls) {
         const Box3 its = own.boxOf(other.corners());
         if (its.min.y > back || its.max.y < front || its.min.z > box.max.z || its.max.z < box.min.z ||
             other.size().z < Skirting)
             continue;
         if (!other.isParallelTo(own))
-            taken.push_back(coveredBy(other, own, front, back));
+            across.push_back(coveredBy(other, own, front, back));
         else if (its.min.y < 0.5 && its.max.y > 0.5)
-            line.push_back({its.min.x, its.max.x});
+            line.along.push_back({its.min.x, its.max.x});
     }
-    std::ranges::sort(line, {}, &Stretch::from);
+    std::ranges::sort(line.along, {}, &Stretch::from);
+    std::ranges::sort(across, {}, &Stretch::from);
+    for (const Stretch &wall : across)
+        if (!line.across.empty() && wall.from < line.across.back().to + Gap / own.size().x)
+            line.across.back().to = std::max(line.across.back().to, wall.to);
+        else if (wall.from < wall.to)
+            line.across.push_back(wall);
+    return line;
+}
+
+std::vector<Stretch> roomIn(const WallLine &line, double joint, const Stretch &stood, std::vector<Stretch> taken)
+{
+    std::ranges::copy(line.across, std::back_inserter(taken));
     double end = -HUGE_VAL;
-    for (const auto &[from, to] : line) {
-        if (from > end + Joint / own.size().x)
+    for (const auto &[from, to] : line.along) {
+        if (from > end + joint)
             taken.push_back({end, from});
         end = std::max(end, to);
     }
@@ -335,19 +357,61 @@ std::vector<Stretch> roomAlong(const SceneObject &fitting, const std::vector<int
     return room;
 }
 
-double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls,
-                       const Stretch &stood)
+/// How far something has to go into a room that it fits into. In a narrow hall the frame of a door ends within the
+/// partitions beside it, on both sides alike.
+std::optional<double> wayInto(const Stretch &room, const Stretch &fitting, const std::vector<Stretch> &partitions)
 {
-    constexpr double Farthest = 4000; // mm
+    const auto wayBetween = [&](double from, double to, double best) {
+        const double low = from - fitting.from, high = to - fitting.to;
+        return low <= high + 1e-9 ? std::optional(std::max(low, std::min(high, best))) : std::nullopt;
+    };
+    if (const auto way = wayBetween(room.from, room.to, 0))
+        return way;
+    double from = room.from, to = room.to;
+    for (const Stretch &wall : partitions) {
+        if (wall.from < room.from && room.from <= wall.to)
+            from = wall.from;
+        if (wall.from <= room.to && room.to < wall.to)
+            to = wall.to;
+    }
+    return wayBetween(from, to, (room.from + room.to - fitting.from - fitting.to) / 2);
+}
+} // namespace
+
+std::vector<Stretch> roomAlong(const SceneObject &fitting, const std::vector<int> &through,
+                               const std::vector<WallFrame> &walls, const Stretch &stood, std::vector<Stretch> taken)
+{
+    return roomIn(lineOf(fitting, through, walls), Joint / walls[through[0]].size().x, stood, std::move(taken));
+}
+
+double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls,
+                       const Stretch &stood, const std::optional<Vec3> &pointed)
+{
     const WallFrame &own = walls[through[0]];
     const Box3 box = own.boxOf(fitting.corners());
-    double least = Farthest / own.size().x;
-    for (const auto &[from, to] : roomAlong(fitting, through, walls, stood)) {
-        const double low = from - box.min.x, high = to - box.max.x, way = std::max(low, std::min(high, 0.0));
-        if (low <= high + 1e-9 && std::abs(way) < std::abs(least))
-            least = way;
-    }
-    return least < Farthest / own.size().x ? least : 0;
+    Corners there;
+    there.fill(pointed.value_or(Vec3(0)));
+    const double at = pointed ? own.boxOf(there).min.x : (box.min.x + box.max.x) / 2;
+    const WallLine line = lineOf(fitting, through, walls);
+    std::vector<Stretch> rooms = roomIn(line, Joint / own.size().x, stood, {});
+    const auto wayTo = [at](const Stretch &room) { return std::max({room.from - at, at - room.to, 0.0}); };
+    std::ranges::sort(rooms, {}, wayTo);
+    const size_t meant = !rooms.empty() && wayTo(rooms[0]) == 0 ? 1 : 2; // on both sides of the wall there
+    for (const Stretch &room : rooms | std::views::take(meant))
+        if (const auto way = wayInto(room, {box.min.x, box.max.x}, line.across))
+            return *way;
+    return 0;
+}
+
+bool isCrossed(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls)
+{
+    constexpr double Play = 1; // mm
+    const WallFrame &own = walls[through[0]];
+    const Box3 box = own.boxOf(fitting.corners());
+    const double play = Play / own.size().x;
+    return std::ranges::any_of(lineOf(fitting, through, walls).across, [&](const Stretch &wall) {
+        return wall.from > box.min.x + play && wall.to < box.max.x - play;
+    });
 }
 
 std::vector<Fitting> fittingsAmong(const std::vector<WallFrame> &walls)

@@ -540,9 +540,9 @@ std::vector<WallOpening> WallOpenings::freeIn(const Now &now, size_t wall) const
     return free;
 }
 
-/// Where two need the same place, the one that was there stays. Gives whether all that the caller has placed found
-/// room.
-bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fittings) const
+/// Where two need the same place, the one that was there stays. Gives why something that the caller has placed got no
+/// hole; empty when all is well.
+QString WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fittings) const
 {
     enum Rank { Stays, Moves, HadAnother, HadNone };
     struct Claim {
@@ -569,13 +569,16 @@ bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fi
             if (const auto wall = std::ranges::find(now.known, passage.wall);
                 wall != now.known.end() && hasChanged(fitting))
                 isConcerned[firstLike(int(wall - now.known.begin()))] = true;
+    QString refusal;
     for (const KnownFitting &fitting : fittings) {
         const Corners corners = fitting.part.corners();
-        for (const int i : wallsThrough(fitting.part, now.walls)) {
+        const std::vector<int> through = wallsThrough(fitting.part, now.walls);
+        for (const int i : through) {
             const WallFrame &wall = now.walls[i];
             const Box3 box = wall.boxOf(corners);
             WallOpening hole = openingFor(box);
-            if (const int own = now.known[i] < 0 ? wall.openingOf(corners) : -1; own >= 0)
+            const int own = now.known[i] < 0 ? wall.openingOf(corners) : -1;
+            if (own >= 0)
                 hole = now.asTheyAre[i].openings[own];
             int rank = fitting.hasHole() ? HadAnother : HadNone;
             for (const Passage &passage : fitting.passages)
@@ -583,12 +586,15 @@ bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fi
                     rank = isNear(passage.box, box) ? Stays : Moves;
                     hole = passage.openingAt(box);
                 }
-            claims[firstLike(i)].push_back({rank, hole, fitting.isPlaced});
             if (fitting.isPlaced || hasChanged(fitting))
                 isConcerned[firstLike(i)] = true;
+            const bool isNew = own < 0 && rank != Stays && (fitting.isPlaced || rank == HadNone);
+            if (!isNew || !isCrossed(fitting.part, through, now.walls))
+                claims[firstLike(i)].push_back({rank, hole, fitting.isPlaced});
+            else if (fitting.isPlaced)
+                refusal = u"壁と壁の間がドアや窓より狭いため、ここには穴を開けられません"_s;
         }
     }
-    bool hasRoom = true;
     const auto isSame = [](const WallOpening &a, const WallOpening &b) { return isNear(a, b); };
     for (int i = 0; i < std::ssize(claims); ++i) {
         if (!isConcerned[i])
@@ -601,14 +607,15 @@ bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fi
         for (const Claim &claim : claims[i])
             if (isFree(claim.hole))
                 openings.push_back(claim.hole);
-            else if (std::ranges::none_of(openings, [&](const auto &other) { return isSame(other, claim.hole); }))
-                hasRoom &= !claim.isPlaced;
+            else if (claim.isPlaced &&
+                     std::ranges::none_of(openings, [&](const auto &other) { return isSame(other, claim.hole); }))
+                refusal = u"他のドアや窓の穴と重なるため、ここには穴を開けられません"_s;
         std::ranges::copy_if(freeIn(now, i), std::back_inserter(openings), isFree);
         std::ranges::sort(openings, {}, &WallOpening::left);
         if (!std::ranges::equal(openings, now.asTheyAre[i].openings, isSame))
             setWallOpenings(currentWall(now.asTheyAre[i]), openings);
     }
-    return hasRoom;
+    return refusal;
 }
 
 void WallOpenings::settle(Place place)
@@ -639,10 +646,9 @@ void WallOpenings::settle(Place place)
         isInBody |= fitting.isPlaced && wallsThrough(fitting.part, now.walls).empty() &&
                     (m_wasInBody || standsInBody(fitting.part));
     }
-    const bool hasRoom = openWalls(now, fittings);
-    const QString refusal = isInBody ? u"この壁は間取りから作られています。ドアや窓は間取り編集プログラムで動かします"_s
-                            : hasRoom ? QString()
-                                      : u"他のドアや窓の穴と重なるため、ここには穴を開けられません"_s;
+    QString refusal = openWalls(now, fittings);
+    if (isInBody)
+        refusal = u"この壁は間取りから作られています。ドアや窓は間取り編集プログラムで動かします"_s;
     if (std::exchange(m_refusal, refusal) != refusal)
         RX_UICTL::ShowStatusMessage(refusal);
 }

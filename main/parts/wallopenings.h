@@ -107,7 +107,7 @@ private:
     std::vector<WallOpening> freeIn(const Now &now, size_t wall) const;
     void fitIn(const KnownFitting &fitting, const Now &now, Place place) const;
     void stopEdges(const KnownFitting &fitting, const std::vector<int> &walls, const Now &now) const;
-    bool openWalls(const Now &now, const std::vector<KnownFitting> &fittings) const;
+    QString openWalls(const Now &now, const std::vector<KnownFitting> &fittings) const;
 
     std::shared_ptr<const SceneData> m_before;
     std::vector<SceneObject> m_placed; // by the caller
