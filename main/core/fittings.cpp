@@ -296,6 +296,10 @@ namespace
 struct WallLine {
     std::vector<Stretch> across{}; // covered by walls that meet it on whatever side; those of two rooms are one
     std::vector<Stretch> along{};  // by those that go on in it
+    struct Side {
+        double face;                   // of all through which the fitting passes, as a share of the first one's depth
+        std::vector<Stretch> across{}; // by those that stand there
+    } sides[2];
 };
 
 WallLine lineOf(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls)
@@ -303,23 +307,30 @@ WallLine lineOf(const SceneObject &fitting, const std::vector<int> &through, con
     constexpr double Touching = 10, Skirting = 200; // mm
     const WallFrame &own = walls[through[0]];
     const Box3 box = own.boxOf(fitting.corners());
-    double front = box.min.y, back = box.max.y;
+    WallLine line{.sides{{0}, {1}}};
+    auto &[front, back] = line.sides;
     for (const int wall : through) {
         const Box3 its = own.boxOf(walls[wall].corners());
-        front = std::min(front, its.min.y - Touching / own.size().y);
-        back = std::max(back, its.max.y + Touching / own.size().y);
+        front.face = std::min(front.face, its.min.y);
+        back.face = std::max(back.face, its.max.y);
     }
-    WallLine line;
+    const double touching = Touching / own.size().y, first = std::min(box.min.y, front.face - touching),
+                 last = std::max(box.max.y, back.face + touching);
     std::vector<Stretch> across;
     for (const WallFrame &other : walls) {
         const Box3 its = own.boxOf(other.corners());
-        if (its.min.y > back || its.max.y < front || its.min.z > box.max.z || its.max.z < box.min.z ||
+        if (its.min.y > last || its.max.y < first || its.min.z > box.max.z || its.max.z < box.min.z ||
             other.size().z < Skirting)
             continue;
-        if (!other.isParallelTo(own))
-            across.push_back(coveredBy(other, own, front, back));
-        else if (its.min.y < 0.5 && its.max.y > 0.5)
+        if (!other.isParallelTo(own)) {
+            across.push_back(coveredBy(other, own, first, last));
+            if (its.min.y < front.face - touching)
+                front.across.push_back(across.back());
+            if (its.max.y > back.face + touching)
+                back.across.push_back(across.back());
+        } else if (its.min.y < 0.5 && its.max.y > 0.5) {
             line.along.push_back({its.min.x, its.max.x});
+        }
     }
     std::ranges::sort(line.along, {}, &Stretch::from);
     std::ranges::sort(across, {}, &Stretch::from);
@@ -384,6 +395,24 @@ std::vector<Stretch> roomAlong(const SceneObject &fitting, const std::vector<int
     return roomIn(lineOf(fitting, through, walls), Joint / walls[through[0]].size().x, stood, std::move(taken));
 }
 
+/// The rooms before and behind the wall at this place, as far as they have it in common. Outdoors is no room.
+static Stretch roomAt(double at, const WallLine &line, const WallFrame &own)
+{
+    constexpr double Breast = 1000, Inside = 150; // mm
+    const Corners &corners = own.corners();
+    const Vec3 along = corners[1] - corners[0], across = corners[2] - corners[0];
+    Stretch room{-HUGE_VAL, HUGE_VAL};
+    for (const auto &[face, partitions] : line.sides) {
+        const double depth = face + (face > 0.5 ? Inside : -Inside) / own.size().y;
+        if (isBetweenWalls(corners[0] + along * at + across * depth + Vec3(0, 0, Breast)))
+            for (const Stretch &wall : partitions) {
+                room.from = wall.to < at ? std::max(room.from, wall.to) : room.from;
+                room.to = wall.from > at ? std::min(room.to, wall.from) : room.to;
+            }
+    }
+    return room;
+}
+
 double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls,
                        const Stretch &stood, const std::optional<Vec3> &pointed)
 {
@@ -391,15 +420,19 @@ double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &throu
     const Box3 box = own.boxOf(fitting.corners());
     Corners there;
     there.fill(pointed.value_or(Vec3(0)));
-    const double at = pointed ? own.boxOf(there).min.x : (box.min.x + box.max.x) / 2;
+    const double at = std::clamp(pointed ? own.boxOf(there).min.x : (box.min.x + box.max.x) / 2, 0.0, 1.0);
     const WallLine line = lineOf(fitting, through, walls);
     std::vector<Stretch> rooms = roomIn(line, Joint / own.size().x, stood, {});
     const auto wayTo = [at](const Stretch &room) { return std::max({room.from - at, at - room.to, 0.0}); };
     std::ranges::sort(rooms, {}, wayTo);
-    const size_t meant = !rooms.empty() && wayTo(rooms[0]) == 0 ? 1 : 2; // on both sides of the wall there
-    for (const Stretch &room : rooms | std::views::take(meant))
-        if (const auto way = wayInto(room, {box.min.x, box.max.x}, line.across))
-            return *way;
+    std::optional<Stretch> meant;
+    for (const Stretch &room : rooms) {
+        if (wayTo(room) > 0 && !meant)
+            meant = roomAt(at, line, own);
+        if (!meant || (room.from < meant->to && room.to > meant->from))
+            if (const auto way = wayInto(room, {box.min.x, box.max.x}, line.across))
+                return *way;
+    }
     return 0;
 }
 

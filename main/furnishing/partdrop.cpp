@@ -66,11 +66,11 @@ public:
             return false;
         Qmi_TakeBack({}, *m_arrived); // only the place where it is now counts, not the way there
         const double foot = footInFile(m_part);
-        putWherePointed(spot, m_part, m_mount);
+        const auto inWall = putWherePointed(spot, m_part, m_mount);
         if (spot.pane == PaneTop && m_mount == Mount::OnWall)
             hangAt(foot, m_part);
         WallOpenings walls = *m_walls;
-        walls.settle();
+        walls.settle(WallOpenings::Near, inWall);
         if (std::exchange(m_refusal, walls.refusal()) != walls.refusal())
             RX_UICTL::ShowStatusMessage(m_refusal);
         RX_MAIN::RedrawAllPanes();

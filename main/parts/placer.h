@@ -23,8 +23,8 @@ public:
     Placer(const PaneSpot &spot, const SceneObject &part, Mount mount, const Grip *grip = nullptr);
 
     void put();
-    /// False when no wall is there.
-    bool fitIntoWall();
+    /// Gives the place of the wall; nothing when none is there.
+    std::optional<Vec3> fitIntoWall();
     /// Along the wall of a floor plan, which can't be cut here.
     void turnWithWall();
 

@@ -396,14 +396,15 @@ bool isMadeForWalls(const Box3 &box)
     return size.x >= 3 * size.y && (size.y <= Thin || (size.y <= DeepestOnWall && size.z <= 2 * size.y));
 }
 
-void putWherePointed(const PaneSpot &spot, const SceneObject &part, Mount mount)
+std::optional<Vec3> putWherePointed(const PaneSpot &spot, const SceneObject &part, Mount mount)
 {
     Placer placer(spot, part, mount);
     if (mount == Mount::InWall) {
-        if (placer.fitIntoWall())
-            return;
+        if (const auto place = placer.fitIntoWall())
+            return place;
         placer.turnWithWall();
     }
     placer.put();
     leadUpstairs(part);
+    return {};
 }

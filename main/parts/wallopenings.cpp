@@ -454,7 +454,8 @@ std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &
 
 /// Coming from beside the wall, the part goes into the middle of its thickness and stays between its foot and its top,
 /// a window that lay on the floor at its usual height.
-void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place place) const
+void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place place,
+                         const std::optional<Vec3> &pointed) const
 {
     constexpr double OnFloor = 100;
     const SceneObject &part = fitting.part;
@@ -484,7 +485,8 @@ void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place plac
     const double depth = keepsDepth ? (fitting.passages[0].box.min.y + fitting.passages[0].box.max.y) / 2 : 0.5;
     Vec3 way(0, depth - middle.y, rise.z + wayWithinWall(whole, start, {box.min + rise, box.max + rise}, 2, 1));
     if (fitting.isPlaced)
-        way.x = wayBetweenWalls(part, walls, now.walls, isOwnWall ? Stretch{start.min.x, start.max.x} : Stretch());
+        way.x =
+            wayBetweenWalls(part, walls, now.walls, isOwnWall ? Stretch{start.min.x, start.max.x} : Stretch(), pointed);
     const std::vector<WallOpening> free = freeIn(now, walls[0]);
     const auto hole = std::ranges::find_if(
         free, [&](const WallOpening &hole) { return hole.left < middle.x && middle.x < hole.right; });
@@ -618,7 +620,7 @@ QString WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> 
     return refusal;
 }
 
-void WallOpenings::settle(Place place)
+void WallOpenings::settle(Place place, const std::optional<Vec3> &pointed)
 {
     if (!m_isConcerned)
         return;
@@ -642,7 +644,7 @@ void WallOpenings::settle(Place place)
         if (!fitting.isPlaced && fitting.passages.empty())
             setWhereabouts(fitting.part, fitting.start); // before a wall came to it
         if (fitting.isPlaced || isReached(fitting, now))
-            fitIn(fitting, now, place);
+            fitIn(fitting, now, place, pointed);
         isInBody |= fitting.isPlaced && wallsThrough(fitting.part, now.walls).empty() &&
                     (m_wasInBody || standsInBody(fitting.part));
     }

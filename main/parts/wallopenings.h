@@ -35,7 +35,8 @@ public:
     enum Place { Pulled, Near, Kept, Exact };
     /// After each step of the change; every step counts from before the first. The doors of a wall that moves go along.
     /// In one that gets another size they keep theirs, and their place while there is room (main/core/belonging.h).
-    void settle(Place place = Near);
+    /// What the mouse places comes into the room where that points.
+    void settle(Place place = Near, const std::optional<Vec3> &pointed = {});
     /// Instead, after an opening was typed: its door takes the new place and size. One without a door goes through all
     /// that stands back to back, and closes there with it.
     void settleTyped(const WallOpening &before, const WallOpening &typed);
@@ -105,7 +106,7 @@ private:
     std::vector<KnownFitting> fittingsNow() const;
     std::vector<int> wallsFor(const KnownFitting &fitting, const Now &now, Place place) const;
     std::vector<WallOpening> freeIn(const Now &now, size_t wall) const;
-    void fitIn(const KnownFitting &fitting, const Now &now, Place place) const;
+    void fitIn(const KnownFitting &fitting, const Now &now, Place place, const std::optional<Vec3> &pointed) const;
     void stopEdges(const KnownFitting &fitting, const std::vector<int> &walls, const Now &now) const;
     QString openWalls(const Now &now, const std::vector<KnownFitting> &fittings) const;
 
