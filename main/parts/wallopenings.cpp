@@ -427,13 +427,15 @@ bool WallOpenings::isReached(const KnownFitting &fitting, const Now &now) const
 
 /// Who pushes it along its wall past the end means the place there, not the air outside or the wall across. A hand that
 /// is unsteady, or comes round something, doesn't take it out: that needs clearly more than half a metre, or another
-/// wall that it comes into.
-std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &now, Place place) const
+/// wall that it comes into. One across takes it by its middle, wherever the mouse holds it.
+std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &now, Place place,
+                                        const std::optional<Vec3> &pointed) const
 {
     constexpr double Pull = 300, Away = 600;
-    const Corners corners = fitting.part.corners();
+    const SceneObject &part = fitting.part;
+    const Corners corners = part.corners();
     const double reach = place == Pulled ? Pull : 0;
-    const std::vector<int> there = wallsToFit(fitting.part, now.walls, reach);
+    const std::vector<int> there = wallsToFit(part, now.walls, reach);
     std::vector<int> former;
     for (const Passage &passage : fitting.passages)
         if (const auto wall = std::ranges::find(now.known, passage.wall); wall != now.known.end())
@@ -444,11 +446,21 @@ std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &
     if (place == Kept)
         return former;
     const auto isAlong = [&](const std::vector<int> &walls) { return now.walls[walls[0]].isParallelTo(own); };
+    if (pointed) {
+        const Placement here = part.placement();
+        part.shift(Vec3(glm::dvec2(*pointed) - glm::dvec2(corners[0] + corners[7]) / 2.0, 0));
+        const std::vector<int> meant = wallsToFit(part, now.walls, 0);
+        const bool isThere = !meant.empty() && !own.isInLine(part.corners(), reach);
+        if (!isThere || isAlong(meant))
+            part.setPlacement(here);
+        if (isThere)
+            return meant;
+    }
     if (own.isInLine(corners, reach))
         return there.empty() || !isAlong(there) ? former : there;
     if (!own.isInLine(corners, Away))
         return there;
-    const std::vector<int> into = wallsToFit(fitting.part, now.walls, 0);
+    const std::vector<int> into = wallsToFit(part, now.walls, 0);
     return into.empty() || isAlong(into) ? former : into;
 }
 
@@ -459,7 +471,7 @@ void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place plac
 {
     constexpr double OnFloor = 100;
     const SceneObject &part = fitting.part;
-    const std::vector<int> walls = wallsFor(fitting, now, place);
+    const std::vector<int> walls = wallsFor(fitting, now, place, pointed);
     if (walls.empty())
         return;
     const WallFrame &wall = now.walls[walls[0]];

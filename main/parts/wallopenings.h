@@ -104,7 +104,8 @@ private:
     void openBehind(const KnownWall &known) const;
     bool isReached(const KnownFitting &fitting, const Now &now) const;
     std::vector<KnownFitting> fittingsNow() const;
-    std::vector<int> wallsFor(const KnownFitting &fitting, const Now &now, Place place) const;
+    std::vector<int> wallsFor(const KnownFitting &fitting, const Now &now, Place place,
+                              const std::optional<Vec3> &pointed) const;
     std::vector<WallOpening> freeIn(const Now &now, size_t wall) const;
     void fitIn(const KnownFitting &fitting, const Now &now, Place place, const std::optional<Vec3> &pointed) const;
     void stopEdges(const KnownFitting &fitting, const std::vector<int> &walls, const Now &now) const;
