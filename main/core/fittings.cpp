@@ -292,14 +292,15 @@ static Stretch coveredBy(const WallFrame &other, const WallFrame &wall, double f
 
 namespace
 {
-/// The line in which a fitting stands, in fractions of its first wall's length.
+/// Covered by walls that meet the line of a fitting, on one side or both. Those of two rooms are one.
+struct Partition : Stretch {
+    std::array<bool, 2> sides{}; // before it, behind it
+};
+/// The line in which a fitting stands, in fractions of its first wall.
 struct WallLine {
-    std::vector<Stretch> across{}; // covered by walls that meet it on whatever side; those of two rooms are one
-    std::vector<Stretch> along{};  // by those that go on in it
-    struct Side {
-        double face;                   // of all through which the fitting passes, as a share of the first one's depth
-        std::vector<Stretch> across{}; // by those that stand there
-    } sides[2];
+    std::array<double, 2> faces{0, 1}; // of all walls through which it passes, across the line
+    std::vector<Partition> across{};
+    std::vector<Stretch> along{}; // of walls that go on in it
 };
 
 WallLine lineOf(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls)
@@ -307,38 +308,40 @@ WallLine lineOf(const SceneObject &fitting, const std::vector<int> &through, con
     constexpr double Touching = 10, Skirting = 200; // mm
     const WallFrame &own = walls[through[0]];
     const Box3 box = own.boxOf(fitting.corners());
-    WallLine line{.sides{{0}, {1}}};
-    auto &[front, back] = line.sides;
+    WallLine line;
+    auto &[front, back] = line.faces;
     for (const int wall : through) {
         const Box3 its = own.boxOf(walls[wall].corners());
-        front.face = std::min(front.face, its.min.y);
-        back.face = std::max(back.face, its.max.y);
+        front = std::min(front, its.min.y);
+        back = std::max(back, its.max.y);
     }
-    const double touching = Touching / own.size().y, first = std::min(box.min.y, front.face - touching),
-                 last = std::max(box.max.y, back.face + touching);
-    std::vector<Stretch> across;
+    const double touching = Touching / own.size().y, first = std::min(box.min.y, front - touching),
+                 last = std::max(box.max.y, back + touching);
+    std::vector<Partition> across;
     for (const WallFrame &other : walls) {
         const Box3 its = own.boxOf(other.corners());
         if (its.min.y > last || its.max.y < first || its.min.z > box.max.z || its.max.z < box.min.z ||
             other.size().z < Skirting)
             continue;
-        if (!other.isParallelTo(own)) {
-            across.push_back(coveredBy(other, own, first, last));
-            if (its.min.y < front.face - touching)
-                front.across.push_back(across.back());
-            if (its.max.y > back.face + touching)
-                back.across.push_back(across.back());
-        } else if (its.min.y < 0.5 && its.max.y > 0.5) {
+        if (!other.isParallelTo(own))
+            across.push_back(
+                {coveredBy(other, own, first, last), {its.min.y<front - touching, its.max.y> back + touching}});
+        else if (its.min.y < 0.5 && its.max.y > 0.5)
             line.along.push_back({its.min.x, its.max.x});
-        }
     }
     std::ranges::sort(line.along, {}, &Stretch::from);
-    std::ranges::sort(across, {}, &Stretch::from);
-    for (const Stretch &wall : across)
-        if (!line.across.empty() && wall.from < line.across.back().to + Gap / own.size().x)
-            line.across.back().to = std::max(line.across.back().to, wall.to);
-        else if (wall.from < wall.to)
+    std::ranges::sort(across, {}, &Partition::from);
+    for (const Partition &wall : across)
+        if (wall.from >= wall.to) {
+            continue;
+        } else if (line.across.empty() || wall.from > line.across.back().to + Gap / own.size().x) {
             line.across.push_back(wall);
+        } else {
+            Partition &both = line.across.back();
+            both.to = std::max(both.to, wall.to);
+            for (const int side : {0, 1})
+                both.sides[side] |= wall.sides[side];
+        }
     return line;
 }
 
@@ -370,7 +373,7 @@ std::vector<Stretch> roomIn(const WallLine &line, double joint, const Stretch &s
 
 /// How far something has to go into a room that it fits into. In a narrow hall the frame of a door ends within the
 /// partitions beside it, on both sides alike.
-std::optional<double> wayInto(const Stretch &room, const Stretch &fitting, const std::vector<Stretch> &partitions)
+std::optional<double> wayInto(const Stretch &room, const Stretch &fitting, const std::vector<Partition> &partitions)
 {
     const auto wayBetween = [&](double from, double to, double best) {
         const double low = from - fitting.from, high = to - fitting.to;
@@ -379,7 +382,7 @@ std::optional<double> wayInto(const Stretch &room, const Stretch &fitting, const
     if (const auto way = wayBetween(room.from, room.to, 0))
         return way;
     double from = room.from, to = room.to;
-    for (const Stretch &wall : partitions) {
+    for (const Partition &wall : partitions) {
         if (wall.from < room.from && room.from <= wall.to)
             from = wall.from;
         if (wall.from <= room.to && room.to < wall.to)
@@ -402,10 +405,12 @@ static Stretch roomAt(double at, const WallLine &line, const WallFrame &own)
     const Corners &corners = own.corners();
     const Vec3 along = corners[1] - corners[0], across = corners[2] - corners[0];
     Stretch room{-HUGE_VAL, HUGE_VAL};
-    for (const auto &[face, partitions] : line.sides) {
-        const double depth = face + (face > 0.5 ? Inside : -Inside) / own.size().y;
-        if (isBetweenWalls(corners[0] + along * at + across * depth + Vec3(0, 0, Breast)))
-            for (const Stretch &wall : partitions) {
+    for (const int side : {0, 1}) {
+        const double depth = line.faces[side] + (side ? Inside : -Inside) / own.size().y;
+        if (!isBetweenWalls(corners[0] + along * at + across * depth + Vec3(0, 0, Breast)))
+            continue;
+        for (const Partition &wall : line.across)
+            if (wall.sides[side]) {
                 room.from = wall.to < at ? std::max(room.from, wall.to) : room.from;
                 room.to = wall.from > at ? std::min(room.to, wall.from) : room.to;
             }
@@ -442,7 +447,7 @@ bool isCrossed(const SceneObject &fitting, const std::vector<int> &through, cons
     const WallFrame &own = walls[through[0]];
     const Box3 box = own.boxOf(fitting.corners());
     const double play = Play / own.size().x;
-    return std::ranges::any_of(lineOf(fitting, through, walls).across, [&](const Stretch &wall) {
+    return std::ranges::any_of(lineOf(fitting, through, walls).across, [&](const Partition &wall) {
         return wall.from > box.min.x + play && wall.to < box.max.x - play;
     });
 }
