@@ -51,6 +51,7 @@ WallOpening after(const glm::dmat4 &change, const WallOpening &hole, const Box3 
     return {low.x, high.x, low.z, high.z};
 }
 
+constexpr double Pull = 300; // mm: so near to a wall the mouse means that
 constexpr double Open = 0.9; // of a wall in which all has to shrink
 
 /// From left to right, between these ends. They keep their length and place while there is room, else they move closer
@@ -184,6 +185,7 @@ WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
         if (!known.passages.empty()) {
             const int wall = known.passages[0].wall;
             known.home = known.passages[0].opening();
+            known.isCrossed = !known.hasHole() && ::isCrossed(part, fitting.walls, frames);
             known.isPlaced &= m_walls[wall].holder < 0; // else the wall takes it along
             const glm::dmat4 toFrame = glm::inverse(known.frameToScene) * m_walls[wall].toScene;
             if (known.start.hasGivenWay())
@@ -427,15 +429,13 @@ bool WallOpenings::isReached(const KnownFitting &fitting, const Now &now) const
 
 /// Who pushes it along its wall past the end means the place there, not the air outside or the wall across. A hand that
 /// is unsteady, or comes round something, doesn't take it out: that needs clearly more than half a metre, or another
-/// wall that it comes into. One across takes it by its middle, wherever the mouse holds it.
-std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &now, Place place,
-                                        const std::optional<Vec3> &pointed) const
+/// wall that it comes into.
+std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &now, Place place) const
 {
-    constexpr double Pull = 300, Away = 600;
-    const SceneObject &part = fitting.part;
-    const Corners corners = part.corners();
+    constexpr double Away = 600;
+    const Corners corners = fitting.part.corners();
     const double reach = place == Pulled ? Pull : 0;
-    const std::vector<int> there = wallsToFit(part, now.walls, reach);
+    const std::vector<int> there = wallsToFit(fitting.part, now.walls, reach);
     std::vector<int> former;
     for (const Passage &passage : fitting.passages)
         if (const auto wall = std::ranges::find(now.known, passage.wall); wall != now.known.end())
@@ -446,22 +446,33 @@ std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &
     if (place == Kept)
         return former;
     const auto isAlong = [&](const std::vector<int> &walls) { return now.walls[walls[0]].isParallelTo(own); };
-    if (pointed) {
-        const Placement here = part.placement();
-        part.shift(Vec3(glm::dvec2(*pointed) - glm::dvec2(corners[0] + corners[7]) / 2.0, 0));
-        const std::vector<int> meant = wallsToFit(part, now.walls, 0);
-        const bool isThere = !meant.empty() && !own.isInLine(part.corners(), reach);
-        if (!isThere || isAlong(meant))
-            part.setPlacement(here);
-        if (isThere)
-            return meant;
-    }
     if (own.isInLine(corners, reach))
         return there.empty() || !isAlong(there) ? former : there;
     if (!own.isInLine(corners, Away))
         return there;
-    const std::vector<int> into = wallsToFit(part, now.walls, 0);
+    const std::vector<int> into = wallsToFit(fitting.part, now.walls, 0);
     return into.empty() || isAlong(into) ? former : into;
+}
+
+/// Into another wall at which the mouse points, unless its own is near. One that stands across takes it by its middle,
+/// wherever the mouse holds it.
+std::vector<int> WallOpenings::pullInto(const KnownFitting &fitting, const Now &now, const Vec3 &pointed) const
+{
+    const SceneObject &part = fitting.part;
+    const auto own =
+        fitting.passages.empty() ? now.known.end() : std::ranges::find(now.known, fitting.passages[0].wall);
+    if (own == now.known.end())
+        return {};
+    const WallFrame &wall = now.walls[own - now.known.begin()];
+    const Placement start = part.placement();
+    const Corners corners = part.corners();
+    part.shift(Vec3(glm::dvec2(pointed) - glm::dvec2(corners[0] + corners[7]) / 2.0, 0));
+    std::vector<int> there = wallsToFit(part, now.walls, 0);
+    if (wall.isInLine(part.corners(), Pull))
+        there.clear();
+    if (there.empty() || now.walls[there[0]].isParallelTo(wall))
+        part.setPlacement(start);
+    return there;
 }
 
 /// Coming from beside the wall, the part goes into the middle of its thickness and stays between its foot and its top,
@@ -471,7 +482,9 @@ void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place plac
 {
     constexpr double OnFloor = 100;
     const SceneObject &part = fitting.part;
-    const std::vector<int> walls = wallsFor(fitting, now, place, pointed);
+    std::vector<int> walls = place == Pulled && pointed ? pullInto(fitting, now, *pointed) : std::vector<int>();
+    if (walls.empty())
+        walls = wallsFor(fitting, now, place);
     if (walls.empty())
         return;
     const WallFrame &wall = now.walls[walls[0]];
@@ -600,13 +613,13 @@ QString WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> 
                     rank = isNear(passage.box, box) ? Stays : Moves;
                     hole = passage.openingAt(box);
                 }
-            if (fitting.isPlaced || hasChanged(fitting))
+            if (fitting.isPlaced || fitting.isCrossed || hasChanged(fitting))
                 isConcerned[firstLike(i)] = true;
             const bool isNew = own < 0 && rank != Stays && (fitting.isPlaced || rank == HadNone);
             if (!isNew || !isCrossed(fitting.part, through, now.walls))
                 claims[firstLike(i)].push_back({rank, hole, fitting.isPlaced});
             else if (fitting.isPlaced)
-                refusal = u"壁と壁の間がドアや窓より狭いため、ここには穴を開けられません"_s;
+                refusal = u"他の壁と重なるため、ここには穴を開けられません"_s;
         }
     }
     const auto isSame = [](const WallOpening &a, const WallOpening &b) { return isNear(a, b); };

@@ -69,6 +69,7 @@ private:
         glm::dmat4 frameToScene;
         std::vector<Passage> passages; // it belongs to the first wall
         WallOpening home;              // its opening there, while nothing has to give way
+        bool isCrossed = false;        // its wall stays shut as long as another one runs across it
         bool hasHole() const;
         Placement carriedBy(const glm::dmat4 &way, const Placement &from) const;
     };
@@ -104,8 +105,8 @@ private:
     void openBehind(const KnownWall &known) const;
     bool isReached(const KnownFitting &fitting, const Now &now) const;
     std::vector<KnownFitting> fittingsNow() const;
-    std::vector<int> wallsFor(const KnownFitting &fitting, const Now &now, Place place,
-                              const std::optional<Vec3> &pointed) const;
+    std::vector<int> wallsFor(const KnownFitting &fitting, const Now &now, Place place) const;
+    std::vector<int> pullInto(const KnownFitting &fitting, const Now &now, const Vec3 &pointed) const;
     std::vector<WallOpening> freeIn(const Now &now, size_t wall) const;
     void fitIn(const KnownFitting &fitting, const Now &now, Place place, const std::optional<Vec3> &pointed) const;
     void stopEdges(const KnownFitting &fitting, const std::vector<int> &walls, const Now &now) const;

@@ -178,13 +178,18 @@ TEST_F(DoorsInWalls, ComeIntoTheHallWhereOnePointsThoughTheFrameIsWider)
             const Box3 box = fitting.viewBox();
             EXPECT_NEAR((box.min.x + box.max.x) / 2, hall.x - beside, 26) << how;
             EXPECT_EQ(standsInItsHoles(fitting), fits) << how;
-            EXPECT_EQ(window->status().text(StatusPanel::Message).contains(u"狭い"), !fits) << how;
+            EXPECT_EQ(window->status().text(StatusPanel::Message).contains(u"他の壁"), !fits) << how;
         };
         expectThere(put(file, hall), "dropped", 0);
         choose("UndoMenu(0)");
         const SceneObject fitting = put(file, elsewhere);
         drag(PaneTop, pixel(PaneTop, elsewhere + Vec3(held, 0, 0)), pixel(PaneTop, hall));
         expectThere(fitting, "dragged", fits ? 0 : held);
+        for (int partition = 0; partition < 2; ++partition) {
+            PRT_ALOC::SelectShape(Qmi_GetPartsModelIndex(0), 5);
+            choose("DeleteMenu");
+        }
+        EXPECT_TRUE(standsInItsHoles(fitting));
     }
 }
 
