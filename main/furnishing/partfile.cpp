@@ -19,7 +19,7 @@
 
 namespace
 {
-constexpr int CompanyBlock = 336;        // of a part (docs/hostutil.md)
+constexpr int CompanyBlock = 337;        // of a part (docs/hostutil.md)
 constexpr int KeptKilobytes = 16 * 1024; // as the files have them, compressed
 
 struct ReadFile {
