@@ -187,8 +187,48 @@ void Placer::stand(const Target &target)
         turnBackTo(*front);
     else if (target.wall)
         turnBackTo({target.wall->out, 0});
-    standAt(target);
-    turnFromWall();
+    standInRoom([&target] { return target; }, isFlat() ? 0 : Front);
+}
+
+/// From where the part would stand there, as it is turned now, to where the walls leave it room.
+std::optional<glm::dvec2> Placer::wayToRoom(const Target &target, double before)
+{
+    moveTo(footAt(target) + Up * m_half.z);
+    if (!m_room)
+        m_room.emplace(m_part, target.air);
+    return m_room->wayTo(m_part, before);
+}
+
+/// In the room at which one points: as it looks now or the other way round, else turned aside; with some air before it
+/// if there is any. What has no place there stands in the next room.
+void Placer::standInRoom(const std::function<Target()> &there, double before)
+{
+    const Placement best = m_part.placement();
+    const auto turn = [&](double degrees) {
+        Placement turned = best;
+        if (degrees != 0)
+            turned.rotation.z = cleanAngle(std::remainder(best.rotation.z + degrees, 360));
+        m_part.setPlacement(turned);
+        measure();
+        return there();
+    };
+    for (const double air : {before, 0.0})
+        for (const double aside : {0, 90}) {
+            std::optional<glm::dvec2> shortest;
+            double found = 0;
+            for (const double degrees : {aside, aside + 180})
+                if (const auto way = wayToRoom(turn(degrees), air);
+                    way && (!shortest || glm::length(*way) < glm::length(*shortest) - 1)) {
+                    shortest = way;
+                    found = degrees;
+                }
+            if (!shortest)
+                continue;
+            Target target = turn(found);
+            target.aside = *shortest;
+            return standAt(target);
+        }
+    standAt(turn(0));
 }
 
 /// On which something stands there: a deck may end a hand's breadth before the wall.
@@ -200,11 +240,17 @@ double Placer::floorBefore(const WallSection::Face &side, const Vec3 &foot) cons
     return spaceBelow({before.x, before.y, foot.z + TerraceHeight}, itself()).floor;
 }
 
+Vec3 Placer::footAt(const Target &target) const
+{
+    const Vec3 place = snapped(target.point, 2);
+    return (target.side ? clearOf(*target.side, place) : place) + Vec3(target.aside, 0);
+}
+
 void Placer::standAt(const Target &target)
 {
     const Vec3 place = snapped(target.point, 2);
     const auto over = liesOnFloor() ? std::nullopt : placeOver(target.space, place, place.z);
-    Vec3 foot = over ? *over : target.side ? clearOf(*target.side, place) : place;
+    Vec3 foot = over ? *over : footAt(target);
     if (!over && target.side && !isStairs(m_part.part))
         foot.z = std::max(foot.z, floorBefore(*target.side, foot));
     if (!over && !target.side && !isBorneAt(foot)) // the grid has led it past the table
@@ -349,18 +395,6 @@ bool Placer::leaveWalls(const Vec3 &place) const
     const Vec3 way = wayOutOfWalls(m_part, glm::dvec2(place));
     m_part.shift(way);
     return way != Vec3(0);
-}
-
-/// Nobody sits with his face to a wall: what has one close before it turns its back there.
-void Placer::turnFromWall()
-{
-    const double before = airBefore(m_part);
-    if (before >= AtWall || airBehind(m_part) < 2 * before)
-        return;
-    const std::array<Vec3, 8> corners = m_part.corners();
-    const Box3 box = standingBox(m_part);
-    turnBackTo(corners[2] - corners[0]);
-    moveTo((box.min + box.max) / 2.0);
 }
 
 double roomBeyond(const SceneObject &part, const Vec3 &half)
