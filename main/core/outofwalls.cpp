@@ -165,8 +165,7 @@ std::optional<dvec2> StandingRoom::wayTo(const SceneObject &thing, double before
     const dvec2 middle = middleOf(thing);
     for (const WallSection *walls : {&m_walls, &m_withoutFrames}) {
         const auto isHere = [&](const dvec2 &way) {
-            return glm::length(way) <= m_reach && !walls->isInWall(middle + way) &&
-                   walls->isFree(m_side, middle + way);
+            return glm::length(way) <= m_reach && !walls->isInWall(middle + way) && walls->isFree(m_side, middle + way);
         };
         const ClipperLib::Paths taken = waysInto(*walls, thing, before);
         if (!leadsInto(taken, dvec2(0)) && isHere(dvec2(0)))
@@ -176,6 +175,12 @@ std::optional<dvec2> StandingRoom::wayTo(const SceneObject &thing, double before
             return *way;
     }
     return {};
+}
+
+std::optional<dvec2> StandingRoom::outOfWall() const
+{
+    const auto face = m_walls.faceNear(m_side, m_reach);
+    return face ? std::optional(face->out) : std::nullopt;
 }
 
 Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)

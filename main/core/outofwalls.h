@@ -13,6 +13,8 @@ public:
     /// How far it has to go over the plan until it stands free, with so much air before it; nothing where it doesn't
     /// fit in. A door's frame may reach into what has no other place.
     std::optional<glm::dvec2> wayTo(const SceneObject &thing, double before = 0) const;
+    /// From the nearest of them into the room.
+    std::optional<glm::dvec2> outOfWall() const;
 
 private:
     double m_reach;

@@ -144,7 +144,7 @@ bool Placer::isBeforeFurniture() const
 void Placer::drag(const Target &target)
 {
     std::function there = [&] { return held(target); };
-    m_part.shift(Vec3(wayToRoom(there(), 0).value_or(glm::dvec2(0)), 0));
+    withRoom(there(), 0);
     if (m_grip->wasAtWall && airBehind(m_part) >= AtWall) {
         const Box3 box = m_part.viewBox();
         const double reach = std::max(AtWall, std::max(m_half.x, m_half.y) + Against);

@@ -64,7 +64,7 @@ private:
     Vec3 upToWall(const Vec3 &from, const Vec3 &to) const;
 
     void stand(const Target &target);
-    std::optional<glm::dvec2> wayToRoom(const Target &target, double before);
+    std::optional<Target> withRoom(Target target, double before);
     void standInRoom(const std::function<Target()> &there, double before);
     void standAt(const Target &target);
     Vec3 footAt(const Target &target) const;

@@ -190,45 +190,63 @@ void Placer::stand(const Target &target)
     standInRoom([&target] { return target; }, isFlat() ? 0 : Front);
 }
 
-/// From where the part would stand there, as it is turned now, to where the walls leave it room.
-std::optional<glm::dvec2> Placer::wayToRoom(const Target &target, double before)
+/// The same place, and how far aside the walls leave the part room there, as it is turned now.
+std::optional<Placer::Target> Placer::withRoom(Target target, double before)
 {
     moveTo(footAt(target) + Up * m_half.z);
     if (!m_room)
         m_room.emplace(m_part, target.air);
-    return m_room->wayTo(m_part, before);
+    const auto aside = m_room->wayTo(m_part, before);
+    if (!aside)
+        return {};
+    target.aside = *aside;
+    m_part.shift(Vec3(*aside, 0));
+    return target;
 }
 
-/// In the room at which one points: as it looks now or the other way round, else turned aside; with some air before it
-/// if there is any. What has no place there stands in the next room.
+/// In the room at which one points, with some air before it if there is any: as it looks now, else the other way round,
+/// else along the walls there, with its back near to one. What has no place there stands in the next room.
 void Placer::standInRoom(const std::function<Target()> &there, double before)
 {
+    constexpr double Far = 10'000;
     const Placement best = m_part.placement();
-    const auto turn = [&](double degrees) {
-        Placement turned = best;
-        if (degrees != 0)
-            turned.rotation.z = cleanAngle(std::remainder(best.rotation.z + degrees, 360));
-        m_part.setPlacement(turned);
+    Placement turned = best;
+    std::optional<Target> found;
+    double least = HUGE_VAL;
+    const auto consider = [&](const Placement &from, double turn, double air) {
+        Placement placement = from;
+        if (turn != 0)
+            placement.rotation.z = cleanAngle(std::remainder(from.rotation.z + turn, 360));
+        m_part.setPlacement(placement);
         measure();
-        return there();
-    };
-    for (const double air : {before, 0.0})
-        for (const double aside : {0, 90}) {
-            std::optional<glm::dvec2> shortest;
-            double found = 0;
-            for (const double degrees : {aside, aside + 180})
-                if (const auto way = wayToRoom(turn(degrees), air);
-                    way && (!shortest || glm::length(*way) < glm::length(*shortest) - 1)) {
-                    shortest = way;
-                    found = degrees;
-                }
-            if (!shortest)
-                continue;
-            Target target = turn(found);
-            target.aside = *shortest;
-            return standAt(target);
+        const auto target = withRoom(there(), air);
+        if (!target)
+            return;
+        const double lacks =
+            glm::length(target->aside) + (placement == best ? 0 : std::min(std::abs(airBehind(m_part)), Far));
+        if (lacks < least) {
+            least = lacks;
+            turned = placement;
+            found = target;
         }
-    standAt(turn(0));
+    };
+    for (const double air : {before, 0.0}) {
+        consider(best, 0, air);
+        if (least > 0 && air > 0)
+            consider(best, 180, air);
+        if (found)
+            break;
+        if (const auto out = m_room->outOfWall())
+            turnFront(m_part, *out);
+        const Placement atWall = m_part.placement();
+        for (const double turn : {0, 90, 180, 270})
+            consider(atWall, turn, air);
+        if (found)
+            break;
+    }
+    m_part.setPlacement(turned);
+    measure();
+    standAt(found ? *found : there());
 }
 
 /// On which something stands there: a deck may end a hand's breadth before the wall.
