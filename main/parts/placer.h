@@ -84,6 +84,7 @@ private:
     bool isSmall() const;
     bool isBeforeFurniture() const;
     bool goesUnder(const Space &space, const Vec3 &place) const;
+    std::optional<double> keptHeight(const Vec3 &place) const;
     std::optional<Vec3> onSight(double height, const Target &target) const;
     std::optional<Target> underPointer(const Target &target) const;
     Target held(const Target &target) const;

@@ -68,7 +68,9 @@ bool Placer::liesOnFloor() const { return isFlat() || isStairs(m_part.part) || i
 double Placer::heightAt(const Space &space, const Vec3 &place, double highest) const
 {
     if (isStairs(m_part.part))
-        return stairsHeight(space, place, m_grip ? m_grip->rest.followsTab : isStoreyChosen(), itself());
+        return stairsHeight(space, place, isStoreyChosen(), itself());
+    if (const auto kept = keptHeight(place))
+        return *kept;
     if (!liesOnFloor() && !goesUnder(space, place))
         if (const double top = standingHeight(space, place, itself(), highest);
             top + 2 * m_half.z < space.ceiling + 1) // no cupboard stands on a table with its head through the ceiling
