@@ -136,21 +136,28 @@ std::optional<WallSection::Face> Placer::wallBeside(const Vec3 &place, double he
 Placer::Target Placer::targetInPlan(const Vec3 &place) const
 {
     constexpr double Pixels = 4, Railing = 700;
-    std::vector<PickHit> walls = wholeHouseAlong({place, -Up}, itself());
-    std::erase_if(walls, std::not_fn(isWall));
-    const Space here = spaceUnder(place), beside = isStoreyChosen() || !walls.empty() ? storeyBeside(place) : here;
-    const bool isWallHere = std::ranges::any_of(walls, [&](const PickHit &wall) {
-        const Box3 box = boxOf(wall);
-        return box.min.z < beside.floor + HeadRoom && box.max.z > beside.floor;
-    });
-    Target target{.point = place, .seen = place, .space = isWallHere ? beside : here, .storey = beside.floor};
+    const bool mayBeInWall = std::ranges::any_of(wholeHouseAlong({place, -Up}, itself()), isWall); // of any storey
+    const Space here = spaceUnder(place), beside = mayBeInWall || isStoreyChosen() ? storeyBeside(place) : here;
+    Target target{.point = place, .seen = place, .space = here, .storey = beside.floor};
     if (m_grip && m_mount == Mount::OnWall) // also outside, where the ground is deep below
         target.storey = m_grip->storey;
+    const auto before = [&place](const WallSection::Face &wall) {
+        return glm::dot(glm::dvec2(place) - wall.point, wall.out);
+    };
+    const auto isPointedAt = [&](const std::optional<WallSection::Face> &wall) {
+        return wall && before(*wall) < Pixels * Qmi_GetUnitFactor() / 100;
+    };
     target.wall = wallBeside(place, target.storey + UsualLintel);
-    if (isWallHere || (target.wall && target.wall->distance < Pixels * Qmi_GetUnitFactor() / 100))
-        target.side = target.wall ? target.wall : wallBeside(place, target.storey + Railing);
-    if (target.side)
+    if (isPointedAt(target.wall))
+        target.side = target.wall;
+    else if (const auto railing = mayBeInWall ? wallBeside(place, target.storey + Railing) : std::nullopt;
+             isPointedAt(railing))
+        target.side = railing;
+    if (target.side) {
+        if (before(*target.side) < 0)
+            target.space = beside;
         target.point = Vec3(target.side->point + target.side->out * InFront, 0);
+    }
     target.air = glm::dvec2(target.point);
     target.point.z = heightAt(target.space, target.point);
     return target;
