@@ -65,6 +65,7 @@ private:
     void standAt(const Target &target);
     double floorBefore(const WallSection::Face &side, const Vec3 &foot) const;
     double heightAt(const Space &space, const Vec3 &place, double highest = HUGE_VAL) const;
+    bool fitsOn(const Vec3 &place) const;
     std::optional<double> groundAround(const Space &space, const Vec3 &place) const;
     std::optional<Vec3> placeOver(const Space &space, const Vec3 &place, double height) const;
     std::optional<Vec3> frontOfFurnitureAt(const Vec3 &place) const;
