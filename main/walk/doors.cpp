@@ -114,11 +114,13 @@ public:
     double presentTime() const { return isOpen() ? m_end.time : 0; }
     /// Whether it leaves the way free at one of its ends. One that turns does so for everybody.
     bool givesWay(const Way &way) const { return turns() || !metOn(way, m_end.time, Body) || !metOn(way, 0, Body); }
-    /// Where one meets it who has to send it to its other end. Between two that slide past each other none is sent.
+    /// Where one meets it who has to send it to its other end, or who comes between two that slide past each other.
     std::optional<double> barsAt(const Way &way) const
     {
+        if (!givesWay(way))
+            return metOn(way, presentTime(), Body);
         if (isOpen())
-            return turns() || metOn(way, 0, Body) ? std::nullopt : metOn(way, m_end.time);
+            return turns() ? std::nullopt : metOn(way, m_end.time);
         return turns() || !metOn(way, m_end.time, Body) ? metOn(way, 0, Shoulders) : std::nullopt;
     }
     /// Whether it stands in the way just now, and its motion takes it out of that.
@@ -213,37 +215,43 @@ bool opensIn(int lead, int panel, double from, double to)
 
 } // namespace
 
-std::vector<int> startsOn(const Way &way)
+/// Those of the nearest door that stand in the way, with their distances.
+static std::vector<std::pair<double, const Panel *>> barsOn(const Way &way)
 {
     constexpr double SameDoor = 300; // one behind it opens later
-    std::vector<std::pair<double, int>> inWay;
+    std::vector<std::pair<double, const Panel *>> bars;
     for (const Panel &panel : allPanels())
         if (const auto distance = panel.barsAt(way))
-            inWay.emplace_back(*distance, panel.part());
+            bars.emplace_back(*distance, &panel);
+    const double nearest = bars.empty() ? 0 : std::ranges::min(bars).first;
+    if (!bars.empty() && isBehindWall(way, nearest))
+        return {};
+    std::erase_if(bars, [nearest](const auto &bar) { return bar.first >= nearest + SameDoor; });
+    return bars;
+}
+
+std::vector<int> startsOn(const Way &way)
+{
+    auto bars = barsOn(way);
+    const auto isBetween = [&way](const auto &bar) { return !bar.second->givesWay(way); };
+    if (const auto between = std::ranges::find_if(bars, isBetween); between != bars.end()) {
+        if (std::ranges::any_of(bars, [&](const auto &bar) { return isBetween(bar) && bar.second->isOpen(); }))
+            return {};
+        const auto [distance, panel] = *between;
+        const Vec3 place = way.from + glm::normalize(way.to - way.from) * distance;
+        const auto doorway = doorwayAt(doorOf({.part = panel->part()}), place);
+        bars = doorway ? barsOn(*doorway) : decltype(bars)();
+    }
     std::vector<int> starts;
-    if (inWay.empty())
-        return starts;
-    const double nearest = std::ranges::min(inWay).first;
-    if (!isBehindWall(way, nearest))
-        for (const auto &[distance, part] : inWay)
-            if (distance < nearest + SameDoor)
-                starts.push_back(part);
+    for (const auto &[distance, panel] : bars)
+        starts.push_back(panel->part());
     return starts;
 }
 
 std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double speed)
 {
     constexpr double Lead = 0.8; // seconds, in which most panels are out of the way
-    const Way way = aheadOf(eye, direction, 0, Near + Lead * speed);
-    const auto isBetween = [&way](const Panel &panel) { return !panel.givesWay(way); };
-    const auto isOpenSide = [&](const Panel &panel) { return isBetween(panel) && panel.isOpen(); };
-    const auto shut = std::ranges::find_if(allPanels(), isBetween);
-    if (shut != allPanels().end() && std::ranges::none_of(allPanels(), isOpenSide)) {
-        const Vec3 place = way.from + direction * *shut->metOn(way, 0, Body);
-        if (const auto doorway = doorwayAt(doorOf({.part = shut->part()}), place))
-            return startsOn(*doorway);
-    }
-    return startsOn(way);
+    return startsOn(aheadOf(eye, direction, 0, Near + Lead * speed));
 }
 
 bool hasToWait(const Vec3 &eye, const Vec3 &direction)

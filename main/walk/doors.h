@@ -16,10 +16,9 @@ struct Way {
 };
 
 /// The motions to start so that no panel stands in the way; none where it is free, or none can help. Of two panels that
-/// slide past each other each makes room on its own side.
+/// slide past each other each makes room on its own side, and between them the nearer side opens.
 std::vector<int> startsOn(const Way &way);
 /// The same for what lies before one who goes in this direction, so early that he needn't wait; `speed` in mm a second.
-/// Between two of them the nearer side opens.
 std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double speed = 0);
 /// Whether a panel is just leaving the next steps of one who goes in this direction.
 bool hasToWait(const Vec3 &eye, const Vec3 &direction);
