@@ -680,6 +680,13 @@ void WallOpenings::settle(Place place, const std::optional<Vec3> &pointed)
         RX_UICTL::ShowStatusMessage(refusal);
 }
 
+void WallOpenings::settleAnew(const std::optional<Vec3> &pointed)
+{
+    WallOpenings first = *this;
+    first.settle(Near, pointed);
+    m_refusal = first.m_refusal;
+}
+
 /// As the openings of this wall have changed.
 void WallOpenings::openBehind(const KnownWall &known) const
 {
