@@ -35,6 +35,7 @@ struct Grip {
     double cover = 0; // so far from the eye one looks through all: something was before the thing
     Rest rest;
     Box3 box;
+    double storey; // the floor there
     Vec3 origin;
     bool wasAtWall; // with its back
     bool lookedAtWall;
