@@ -95,10 +95,7 @@ SunAngles sunOf(const SunnyInfo &check)
 }
 
 /// The check under which the design stands, until its own lights are given back or all are laid anew.
-std::optional<SunnyInfo> currentCheck()
-{
-    return ScenePreset::isKeptInDesign() ? GetExtendSunnyInfo() : std::nullopt;
-}
+std::optional<SunnyInfo> currentCheck() { return ScenePreset::isKeptInDesign() ? GetExtendSunnyInfo() : std::nullopt; }
 
 void setCheck(const SunnyInfo &check)
 {

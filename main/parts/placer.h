@@ -2,11 +2,12 @@
 // Behind placing.h: what one points at (pointing.cpp), how a thing stands or hangs there (placing.cpp), what is special
 // about one that the mouse holds (dragging.cpp), and how doors and windows fit into walls (intowalls.cpp).
 
-#include "main/core/wallsection.h"
+#include "main/core/outofwalls.h"
 #include "main/parts/placing.h"
 
 inline constexpr double InFront = 20; // of a surface: the air that one points at
 inline constexpr Vec3 Up(0, 0, 1);
+inline constexpr double Front = 500; // before furniture: there one sits, stands and opens drawers
 
 inline bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
 inline bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
@@ -23,8 +24,8 @@ public:
     Placer(const PaneSpot &spot, const SceneObject &part, Mount mount, const Grip *grip = nullptr);
 
     void put();
-    /// False when no wall is there.
-    bool fitIntoWall();
+    /// Gives the place of the wall; nothing when none is there.
+    std::optional<Vec3> fitIntoWall();
     /// Along the wall of a floor plan, which can't be cut here.
     void turnWithWall();
 
@@ -49,6 +50,7 @@ private:
         std::optional<WallSection::Face> wall{}; // near by
         std::optional<WallSection::Face> side{}; // upright, of whatever is there
         std::optional<double> height{};          // on that side
+        glm::dvec2 aside{0};                     // from there to where it has room
     };
     std::vector<PickHit> shownThere(Ray ray) const;
     PickHit pointedAt() const;
@@ -62,16 +64,19 @@ private:
     Vec3 upToWall(const Vec3 &from, const Vec3 &to) const;
 
     void stand(const Target &target);
+    std::optional<Target> withRoom(Target target, double before);
+    void standInRoom(const std::function<Target()> &there, double before);
     void standAt(const Target &target);
+    Vec3 footAt(const Target &target) const;
     double floorBefore(const WallSection::Face &side, const Vec3 &foot) const;
     double heightAt(const Space &space, const Vec3 &place, double highest = HUGE_VAL) const;
+    bool fitsOn(const Vec3 &place) const;
     std::optional<double> groundAround(const Space &space, const Vec3 &place) const;
     std::optional<Vec3> placeOver(const Space &space, const Vec3 &place, double height) const;
     std::optional<Vec3> frontOfFurnitureAt(const Vec3 &place) const;
     bool isBorneAt(const Vec3 &place) const;
     std::optional<SceneObject> bearerAt(const Vec3 &place) const;
     void findRoomOnBoard(const SceneObject &bearer, double height) const;
-    void turnFromWall();
     static double endOfWall(const WallSection::Face &wall, const Space &space);
     void hangOnWall(const WallSection::Face &wall, const Target &target);
     WallSection::Face sideFor(const WallSection::Face &wall, double height) const;
@@ -84,6 +89,7 @@ private:
     bool isSmall() const;
     bool isBeforeFurniture() const;
     bool goesUnder(const Space &space, const Vec3 &place) const;
+    std::optional<double> keptHeight(const Vec3 &place) const;
     std::optional<Vec3> onSight(double height, const Target &target) const;
     std::optional<Target> underPointer(const Target &target) const;
     Target held(const Target &target) const;
@@ -108,4 +114,5 @@ private:
 
     const Grip *const m_grip; // of what is dragged
     Vec3 m_hold;              // the way there from the middle of its foot
+    std::optional<StandingRoom> m_room;
 };
