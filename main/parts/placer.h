@@ -76,6 +76,9 @@ private:
     void hangOnWall(const WallSection::Face &wall, const Target &target);
     WallSection::Face sideFor(const WallSection::Face &wall, double height) const;
     void hangFromCeiling(const Target &target);
+    std::optional<PickHit> roofThere() const;
+    void lieOnRoof(const PickHit &roof);
+    void findRoomOnRoof(const PickHit &roof) const;
     Vec3 clearOf(const WallSection::Face &side, const Vec3 &middle) const;
     bool leaveWalls(const Vec3 &place) const;
 

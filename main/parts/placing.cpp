@@ -160,6 +160,12 @@ void Placer::put()
         moveTo(snapped(middle, m_axis));
         return void(leaveWalls(middle));
     }
+    if (isForRoofs(m_part)) {
+        if (const auto roof = roofThere())
+            return lieOnRoof(*roof);
+        lieOn(m_part, footPoints(m_part.viewBox())[0], Up);
+        measure();
+    }
     Target target = m_spot.pane == PaneTop ? targetInPlan(m_ray.origin) : targetInView();
     if (m_grip && m_grip->rest.on == Rest::Nothing)
         return floatTo(target);
@@ -341,6 +347,42 @@ void Placer::hangFromCeiling(const Target &pointed)
     hangAt(target.side ? clearOf(*target.side, place) : place);
     if (leaveWalls(pointed.point))
         hangAt((m_part.viewBox().min + m_part.viewBox().max) / 2.0);
+}
+
+/// With its held point under the pointer.
+void Placer::lieOnRoof(const PickHit &roof)
+{
+    lieOn(m_part, roof.point, roof.normal);
+    measure();
+    Vec3 way = snapped(roof.point, 2) - roof.point;
+    if (m_grip)
+        way = -(m_part.toView(transformed(placementMatrix(m_part.placement()), m_grip->held)) - roof.point);
+    m_part.shift(way - Up * (glm::dot(way, roof.normal) / roof.normal.z));
+    findRoomOnRoof(roof);
+}
+
+/// Nearby, if the ridge, the eaves or another panel leave none here.
+void Placer::findRoomOnRoof(const PickHit &roof) const
+{
+    constexpr double Step = 50, Play = 5, Above = 100; // another panel
+    constexpr int Farthest = 20;
+    const std::array<Vec3, 8> corners = m_part.corners();
+    const Vec3 middle = (corners[0] + corners[3]) / 2.0;
+    const auto isOnRoof = [&](const Vec3 &way) {
+        return std::ranges::all_of(std::array{0, 3, 1, 2}, [&](int corner) {
+            const Vec3 place = glm::mix(corners[corner], middle, 0.01) + way;
+            const auto hits = wholeHouseAlong({place + roof.normal * Above, -roof.normal}, itself());
+            return !hits.empty() && std::abs(hits[0].distance - Above) < Play;
+        });
+    };
+    std::vector<Vec3> ways;
+    for (int across = -Farthest; across <= Farthest; ++across)
+        for (int up = -Farthest; up <= Farthest; ++up)
+            ways.push_back(glm::normalize(corners[1] - corners[0]) * (across * Step) +
+                           glm::normalize(corners[2] - corners[0]) * (up * Step));
+    std::ranges::stable_sort(ways, {}, [](const Vec3 &way) { return glm::length(way); });
+    if (const auto way = std::ranges::find_if(ways, isOnRoof); way != ways.end())
+        m_part.shift(*way);
 }
 
 /// To the side where this place is.

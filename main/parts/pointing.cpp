@@ -99,6 +99,15 @@ PickHit Placer::pointedAt() const
     return {.point = onBasePlane(), .normal = Up};
 }
 
+/// On which a solar panel comes to lie, if one points at one.
+std::optional<PickHit> Placer::roofThere() const
+{
+    constexpr double Steepest = 0.1;
+    const PickHit hit = pointedAt();
+    const bool bears = hit.normal.z > Steepest && !isWall(hit) && !bearsNothing(hit);
+    return bears && isCover(hit, itself()) ? std::optional(hit) : std::nullopt;
+}
+
 /// In the plan where the user works, else below what he sees. Without a tab stairs lead up to the floor that he sees in
 /// the plan.
 Space Placer::spaceUnder(const Vec3 &place) const
@@ -167,8 +176,7 @@ Placer::Target Placer::targetInView() const
           isSmall())) // who points at a ceiling means the floor, and with a vase the table
         target.point.z = groundHeight(target.space, before, itself());
     // Who points at a roof or a carport means what is below, and at the railing of a balcony the balcony.
-    const bool isPanel = isFlat() && Qmi_GetPartsVisibleGroup(m_part.part) == GroupEquipment; // for the roof
-    const bool isAbove = facesUp(hit) && !isInAir && hit.point.z > target.point.z + 1 && !isPanel;
+    const bool isAbove = facesUp(hit) && !isInAir && hit.point.z > target.point.z + 1;
     if (isAbove || (side && hit.point.z > target.space.floor + HeadRoom && isRailing(hit))) {
         target = targetInPlan(isAbove ? before : hit.point - hit.normal * InFront);
         target.seen = hit.point;
