@@ -11,6 +11,8 @@ Grip::Grip(const SceneObject &part, const Vec3 &point, const Rest &rest)
     : held(transformed(glm::inverse(placementMatrix(part.placement())), part.fromView(point))), rest(rest),
       box(standingBox(part)), origin(part.toView(part.placement().position))
 {
+    const std::array<Vec3, 8> corners = part.corners();
+    storey = storeyAtWall((box.min + box.max) / 2.0, glm::normalize(corners[0] - corners[2]), {&part, 1});
     wasAtWall = airBehind(part) < Against;
     lookedAtWall = airBefore(part) < AtWall;
 }
@@ -90,7 +92,8 @@ Vec3 Placer::heldOnWall(const WallSection::Face &side, const Target &target) con
                m_ray.direction * (glm::dot(glm::dvec2(m_ray.origin) - side.point, side.out) - before) / approach;
     }
     const Vec3 start = footPoints(m_grip->box)[0], foot = heldBeside(side, target, held);
-    const double usual = start.z + target.storey - spaceAt(start, itself()).floor, rise = foot.z - usual,
+    const double from = m_spot.pane == PaneTop ? spaceAt(start, itself()).floor : m_grip->storey;
+    const double usual = start.z + target.storey - from, rise = foot.z - usual,
                  beside = glm::distance(glm::dvec2(foot), glm::dvec2(start));
     if (m_spot.pane == PaneTop || !target.side || std::abs(rise) < beside / 2)
         return {foot.x, foot.y, usual};

@@ -5,7 +5,8 @@
 #include "main/core/wallsection.h"
 #include "main/parts/placing.h"
 
-inline constexpr double InFront = 20; // of a surface: the air that one points at
+inline constexpr double InFront = 20;      // of a surface: the air that one points at
+inline constexpr double ThroughWall = 400; // no wall is thicker
 inline constexpr Vec3 Up(0, 0, 1);
 
 inline bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
@@ -15,6 +16,8 @@ inline bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
 double airBehind(const SceneObject &part);
 /// The same before it.
 double airBefore(const SceneObject &part);
+/// The floor of what hangs on a wall, seen from the air before that. A facade is of the storey behind it.
+double storeyAtWall(const Vec3 &air, const Vec3 &out, std::span<const SceneObject> without);
 
 /// All is reckoned in the coordinates of the panes, and for the middle of the part's box.
 class Placer
@@ -72,9 +75,9 @@ private:
     std::optional<SceneObject> bearerAt(const Vec3 &place) const;
     void findRoomOnBoard(const SceneObject &bearer, double height) const;
     void turnFromWall();
-    static double endOfWall(const WallSection::Face &wall, const Space &space);
+    double endOfWall(const WallSection::Face &wall, double storey) const;
     void hangOnWall(const WallSection::Face &wall, const Target &target);
-    WallSection::Face sideFor(const WallSection::Face &wall, double height) const;
+    WallSection::Face sideFor(const WallSection::Face &wall, double storey) const;
     void hangFromCeiling(const Target &target);
     std::optional<PickHit> roofThere() const;
     void lieOnRoof(const PickHit &roof);

@@ -290,23 +290,27 @@ void Placer::findRoomOnBoard(const SceneObject &bearer, double height) const
     m_part.shift(best);
 }
 
-/// A curtain hangs inside its window, from wherever it comes. A lamp beside a door is narrower.
-WallSection::Face Placer::sideFor(const WallSection::Face &wall, double height) const
+/// Curtains and blinds hang inside, and so does all else that is before a window, from wherever it comes. A lamp is
+/// narrower.
+WallSection::Face Placer::sideFor(const WallSection::Face &wall, double storey) const
 {
-    constexpr double Narrow = 400, Through = 400; // no wall is thicker
-    const Vec3 before(wall.point + wall.out * Through, height), behind(wall.point - wall.out * Through, height);
-    if (wall.fitting < 0 || 2 * std::max(m_half.x, m_half.y) < Narrow || isInRoom(before) || !isInRoom(behind))
+    constexpr double Narrow = 400;
+    const glm::dvec2 through = wall.out * ThroughWall;
+    const Vec3 before(wall.point + through, storey + HeadRoom), behind(wall.point - through, storey + HeadRoom);
+    if ((wall.fitting < 0 && m_mount != Mount::OnWall) || 2 * std::max(m_half.x, m_half.y) < Narrow ||
+        isBetweenWalls(before) || !isBetweenWalls(behind))
         return wall;
-    const auto inside = wallBeside(behind, height);
+    const auto inside = wallBeside(behind, storey + UsualLintel);
     return inside && glm::dot(inside->out, wall.out) < -0.9 ? *inside : wall;
 }
 
 /// What hangs there ends below this: the ceiling, or else the top of the wall.
-double Placer::endOfWall(const WallSection::Face &wall, const Space &space)
+double Placer::endOfWall(const WallSection::Face &wall, double storey) const
 {
     constexpr double Sky = 1e5;
-    if (std::isfinite(space.ceiling))
-        return space.ceiling;
+    const Vec3 air(wall.point + wall.out * InFront, storey + HeadRoom / 2);
+    if (const double ceiling = spaceAt(air, itself()).ceiling; std::isfinite(ceiling) && ceiling > air.z)
+        return ceiling;
     const Vec3 above(wall.point - wall.out * InFront, Sky);
     const std::vector<PickHit> hits = wholeHouseAlong({above, -Up});
     const auto top = std::ranges::find_if(hits, isWall);
@@ -319,13 +323,13 @@ void Placer::hangOnWall(const WallSection::Face &wall, const Target &target)
 {
     const double lintel = target.storey + UsualLintel;
     const double top = wall.fitting >= 0 ? SceneObject::Part(wall.fitting).viewBox().max.z : lintel;
-    const WallSection::Face side = sideFor(wall, lintel);
+    const WallSection::Face side = sideFor(wall, target.storey);
     turnBackTo({side.out, 0});
     const Vec3 foot = m_grip ? heldOnWall(side, target) : target.point;
     const Vec3 air(side.point + side.out * InFront, target.seen.z); // in the next room nothing hangs by the grid alone
     Vec3 middle = clearOf(side, upToWall(air, Vec3(glm::dvec2(snapped(foot, 2)), air.z)));
     middle.z = m_grip ? foot.z + m_half.z : target.height ? *target.height + m_half.z : top - m_half.z;
-    middle.z = std::max(std::min(middle.z, endOfWall(side, target.space) - m_half.z), target.storey + m_half.z);
+    middle.z = std::max(std::min(middle.z, endOfWall(side, target.storey) - m_half.z), target.storey + m_half.z);
     moveTo(middle);
     if (target.wall && target.wall->point == wall.point) // else it is a cupboard
         hangOnNearestWall(m_part);

@@ -35,6 +35,7 @@ struct Grip {
     Rest rest;
     Box3 box;
     Vec3 origin;
+    double storey;  // of what hung on a wall
     bool wasAtWall; // with its back
     bool lookedAtWall;
     std::span<const SceneObject> passed{}; // nothing of it is in the way: the thing, and all that stands on it

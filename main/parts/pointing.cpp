@@ -51,6 +51,12 @@ PickHit inFrontOf(const SceneObject &fitting, PickHit hit, const Ray &ray)
 }
 } // namespace
 
+double storeyAtWall(const Vec3 &air, const Vec3 &out, std::span<const SceneObject> without)
+{
+    const Vec3 behind = air - out * ThroughWall;
+    return spaceBelow(!isBetweenWalls(air) && isBetweenWalls(behind) ? behind : air, without).floor;
+}
+
 /// Where the line of sight meets it, which in the perspective is the ground. That ends before the horizon; who looks
 /// higher means a place ahead of him.
 Vec3 Placer::onBasePlane() const
@@ -169,9 +175,9 @@ Placer::Target Placer::targetInView() const
     const bool isInAir = bearsNothing(hit); // like a lamp: below it
     const auto side = isInAir ? std::nullopt : sideOf(hit);
     Target target{.point = before, .seen = hit.point, .space = spaceBelow(before, itself()), .side = side};
-    target.storey = target.space.floor;
+    target.storey = fitting || isWall(hit) ? storeyAtWall(before, hit.normal, itself()) : target.space.floor;
     target.point.z = heightAt(target.space, before, isInAir ? HUGE_VAL : hit.point.z + 1);
-    if (facesDown(hit) && hit.point.z > target.storey + HeadRoom && !isStairs(m_part.part) &&
+    if (facesDown(hit) && hit.point.z > target.space.floor + HeadRoom && !isStairs(m_part.part) &&
         !(m_mount == Mount::Standing &&
           isSmall())) // who points at a ceiling means the floor, and with a vase the table
         target.point.z = groundHeight(target.space, before, itself());
