@@ -2,9 +2,9 @@
 
 #include "HostUtil/walldisplay.h"
 #include "engine/angles.h"
+#include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
-#include "engine/placement.h"
 #include "main/core/coordinates.h"
 #include "main/core/fittings.h"
 #include "main/core/hungthings.h"

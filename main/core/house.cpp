@@ -532,12 +532,19 @@ bool standsOnRoot(const SceneObject &thing)
     return below > 0 && below < std::min(Deepest, Share * (box.max.z - box.min.z));
 }
 
+/// Of plants in pots and vases, too.
+static bool isFoliage(const PickHit &hit)
+{
+    static const QStringList names{u"葉"_s, u"花"_s, u"花芯"_s, u"茎"_s, u"枝"_s};
+    return names.contains(Qmi_GetShapeName(hit.model, hit.shape));
+}
+
 bool bearsNothing(const PickHit &hit)
 {
     const auto isPlant = [](int part) {
         return Qmi_GetPartsVisibleGroup(part) == GroupExterior && standsOnRoot(SceneObject::Part(part));
     };
-    return isOnCeilingLamp(hit) || liesIn(hit.part, isPlant);
+    return isOnCeilingLamp(hit) || isFoliage(hit) || liesIn(hit.part, isPlant);
 }
 
 double heightOf(Vec3 point, int part)

@@ -108,7 +108,7 @@ bool belongsToCeiling(int part);
 bool isOnCeilingLamp(const PickHit &hit);
 /// Plants stand on their origin, and their lowest leaves hang below that.
 bool standsOnRoot(const SceneObject &thing);
-/// Lamps, and the trees and bushes of a garden.
+/// Lamps, leaves and blossoms, and the trees and bushes of a garden.
 bool bearsNothing(const PickHit &hit);
 
 /// The wall in which a door or window stands.

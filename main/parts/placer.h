@@ -28,8 +28,8 @@ public:
     void put();
     /// False when no wall is there.
     bool fitIntoWall();
-    /// Along the wall of a floor plan, which can't be cut here.
-    void turnWithWall();
+    /// The wall of a floor plan can't be cut here. False when none is seen there.
+    bool fitOntoWall();
 
 private:
     void measure();
@@ -52,6 +52,7 @@ private:
         std::optional<WallSection::Face> wall{}; // near by
         std::optional<WallSection::Face> side{}; // upright, of whatever is there
         std::optional<double> height{};          // on that side
+        double front = 0;                        // so far handles and mouldings stand out there
     };
     std::vector<PickHit> shownThere(Ray ray) const;
     PickHit pointedAt() const;
@@ -66,7 +67,7 @@ private:
 
     void stand(const Target &target);
     void standAt(const Target &target);
-    double floorBefore(const WallSection::Face &side, const Vec3 &foot) const;
+    Vec3 footBeside(const Target &target, Vec3 foot) const;
     double heightAt(const Space &space, const Vec3 &place, double highest = HUGE_VAL) const;
     std::optional<double> groundAround(const Space &space, const Vec3 &place) const;
     std::optional<Vec3> placeOver(const Space &space, const Vec3 &place, double height) const;
@@ -75,7 +76,8 @@ private:
     std::optional<SceneObject> bearerAt(const Vec3 &place) const;
     void findRoomOnBoard(const SceneObject &bearer, double height) const;
     void turnFromWall();
-    double endOfWall(const WallSection::Face &wall, double storey) const;
+    double endOfWall(const WallSection::Face &wall, double height) const;
+    std::optional<double> headBehind(const WallSection::Face &side, const Vec3 &middle, double height) const;
     void hangOnWall(const WallSection::Face &wall, const Target &target);
     WallSection::Face sideFor(const WallSection::Face &wall, double storey) const;
     void hangFromCeiling(const Target &target);

@@ -197,13 +197,22 @@ void Placer::stand(const Target &target)
     turnFromWall();
 }
 
-/// On which something stands there: a deck may end a hand's breadth before the wall.
-double Placer::floorBefore(const WallSection::Face &side, const Vec3 &foot) const
+/// Where something stands before the side at which one has pointed: on what is below itself. A ledge, a rail or a
+/// handle at the pointer bears it only with a third of its depth. A deck may end a hand's breadth before the wall.
+Vec3 Placer::footBeside(const Target &target, Vec3 foot) const
 {
-    constexpr double Gap = 300, Front = 0.75;
-    const double depth = 2 * glm::dot(glm::dvec2(foot) - side.point, side.out);
-    const glm::dvec2 before = side.point + side.out * std::min(Front * depth, Gap);
-    return spaceBelow({before.x, before.y, foot.z + TerraceHeight}, itself()).floor;
+    constexpr double Gap = 300, Front = 0.75, Handle = 40;
+    const glm::dvec2 out = target.side->out;
+    const double depth = 2 * glm::dot(glm::dvec2(foot) - target.side->point, out);
+    const auto before = [&](double way) { return foot + Vec3(out * (way - depth / 2), 0); };
+    const double deck = spaceBelow(before(std::min(Front * depth, Gap)) + Up * TerraceHeight, itself()).floor;
+    const auto bearer = bearerAt(before(std::max(depth / 3, Handle)));
+    if (!bearer || !isThing(*bearer)) {
+        foot += Vec3(out * target.front, 0);
+        foot.z = std::min(foot.z, heightAt(spaceBelow(foot, itself()), foot, foot.z + 1));
+    }
+    foot.z = std::max(foot.z, deck);
+    return foot;
 }
 
 void Placer::standAt(const Target &target)
@@ -212,7 +221,7 @@ void Placer::standAt(const Target &target)
     const auto over = liesOnFloor() ? std::nullopt : placeOver(target.space, place, place.z);
     Vec3 foot = over ? *over : target.side ? clearOf(*target.side, place) : place;
     if (!over && target.side && !isStairs(m_part.part))
-        foot.z = std::max(foot.z, floorBefore(*target.side, foot));
+        foot = footBeside(target, foot);
     if (!over && !target.side && !isBorneAt(foot)) // the grid has led it past the table
         foot = target.point;
     const bool isBorne = isBorneAt(foot);
@@ -304,11 +313,11 @@ WallSection::Face Placer::sideFor(const WallSection::Face &wall, double storey) 
     return inside && glm::dot(inside->out, wall.out) < -0.9 ? *inside : wall;
 }
 
-/// What hangs there ends below this: the ceiling, or else the top of the wall.
-double Placer::endOfWall(const WallSection::Face &wall, double storey) const
+/// What hangs there at this height ends below the ceiling, or else at the top of the wall.
+double Placer::endOfWall(const WallSection::Face &wall, double height) const
 {
     constexpr double Sky = 1e5;
-    const Vec3 air(wall.point + wall.out * InFront, storey + HeadRoom / 2);
+    const Vec3 air(wall.point + wall.out * InFront, height);
     if (const double ceiling = spaceAt(air, itself()).ceiling; std::isfinite(ceiling) && ceiling > air.z)
         return ceiling;
     const Vec3 above(wall.point - wall.out * InFront, Sky);
@@ -317,19 +326,52 @@ double Placer::endOfWall(const WallSection::Face &wall, double storey) const
     return top != hits.end() ? top->point.z : HUGE_VAL;
 }
 
-/// Pictures and shelves hang where one points, else like curtains and wall lamps: as high as the window there, or as
-/// doors and windows are.
+/// The highest head of the doors and windows before which something would hang there. It may cover the edge of a frame.
+std::optional<double> Placer::headBehind(const WallSection::Face &side, const Vec3 &middle, double height) const
+{
+    constexpr double Edge = 200;
+    const Vec3 out(side.out, 0), along(-side.out.y, side.out.x, 0);
+    const double half = glm::dot(m_half, glm::abs(along));
+    const auto covers = [&](const SceneObject &fitting) {
+        const auto [least, most] = std::ranges::minmax(
+            fitting.corners(), {}, [&](const Vec3 &corner) { return glm::dot(corner - middle, along); });
+        const double from = glm::dot(least - middle, along), to = glm::dot(most - middle, along);
+        return std::min(to, half) - std::max(from, -half) > std::min(Edge, 1.5 * half);
+    };
+    std::optional<double> head;
+    for (const double aside : {-0.95 * half, 0.0, 0.95 * half})
+        for (const PickHit &hit : wholeHouseAlong({Vec3(glm::dvec2(middle + along * aside), height), -out}, itself()))
+            if (const auto fitting = hit.distance < ThroughWall ? fittingOf(hit) : std::nullopt;
+                fitting && covers(*fitting))
+                head = std::max(head.value_or(-HUGE_VAL), fitting->viewBox().max.z);
+    return head;
+}
+
+/// Pictures and shelves hang where one points, else as high as doors and windows are: above those that are there if
+/// there is room below the ceiling, and like a curtain before them if not.
 void Placer::hangOnWall(const WallSection::Face &wall, const Target &target)
 {
-    const double lintel = target.storey + UsualLintel;
-    const double top = wall.fitting >= 0 ? SceneObject::Part(wall.fitting).viewBox().max.z : lintel;
+    constexpr double Gap = 50; // over the frame
     const WallSection::Face side = sideFor(wall, target.storey);
     turnBackTo({side.out, 0});
     const Vec3 foot = m_grip ? heldOnWall(side, target) : target.point;
     const Vec3 air(side.point + side.out * InFront, target.seen.z); // in the next room nothing hangs by the grid alone
     Vec3 middle = clearOf(side, upToWall(air, Vec3(glm::dvec2(snapped(foot, 2)), air.z)));
-    middle.z = m_grip ? foot.z + m_half.z : target.height ? *target.height + m_half.z : top - m_half.z;
-    middle.z = std::max(std::min(middle.z, endOfWall(side, target.storey) - m_half.z), target.storey + m_half.z);
+    const double end = endOfWall(side, target.height.value_or(target.storey + HeadRoom / 2));
+    if (m_grip) {
+        middle.z = foot.z + m_half.z;
+    } else if (target.height) {
+        middle.z = *target.height + m_half.z;
+    } else {
+        constexpr double BelowHead = 100;
+        const double lintel = target.storey + UsualLintel,
+                     top = wall.fitting >= 0 ? SceneObject::Part(wall.fitting).viewBox().max.z : lintel;
+        const auto head = headBehind(side, middle, std::min(top, lintel) - BelowHead);
+        const bool fitsAbove =
+            head && *head + 2 * m_half.z <= end && isBetweenWalls(Vec3(glm::dvec2(air), target.storey + HeadRoom));
+        middle.z = fitsAbove ? *head + Gap + m_half.z : top - m_half.z;
+    }
+    middle.z = std::max(std::min(middle.z, end - m_half.z), target.storey + m_half.z);
     moveTo(middle);
     if (target.wall && target.wall->point == wall.point) // else it is a cupboard
         hangOnNearestWall(m_part);
@@ -445,11 +487,8 @@ bool isMadeForWalls(const Box3 &box)
 void putWherePointed(const PaneSpot &spot, const SceneObject &part, Mount mount)
 {
     Placer placer(spot, part, mount);
-    if (mount == Mount::InWall) {
-        if (placer.fitIntoWall())
-            return;
-        placer.turnWithWall();
-    }
+    if (mount == Mount::InWall && (placer.fitIntoWall() || placer.fitOntoWall()))
+        return;
     placer.put();
     leadUpstairs(part);
 }

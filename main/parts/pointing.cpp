@@ -37,6 +37,19 @@ bool isEven(const PickHit &hit)
     return std::abs(hit.normal.z) < Upright && ((goesOn(60) && goesOn(120)) || (goesOn(-60) && goesOn(-120)));
 }
 
+/// So far the handles and mouldings of a piece of furniture stand out from where it was hit.
+double reachBefore(const PickHit &hit)
+{
+    constexpr double Handle = 60;
+    const SceneObject thing = objectOf(hit);
+    if (thing.isShape() || !isThing(thing))
+        return 0;
+    double reach = 0;
+    for (const Vec3 &corner : thing.corners())
+        reach = std::max(reach, glm::dot(corner - hit.point, hit.normal));
+    return reach < Handle ? reach : 0;
+}
+
 double headingOf(const Ray &ray) { return atan2Degrees(ray.direction.y, ray.direction.x); }
 
 /// A door or window counts as a flat board before all that it consists of, whatever edge of it is met.
@@ -199,6 +212,8 @@ Placer::Target Placer::targetInView() const
     }
     target.wall =
         fitting || (side && isWall(hit)) ? target.side : wallBeside(target.point, target.storey + UsualLintel);
+    if (side && !isWall(hit))
+        target.front = reachBefore(hit);
     if (side && !fitting && !isWall(hit) && !isEven(hit)) { // the wall behind it counts
         target.height.reset();
         if (target.wall)
