@@ -61,6 +61,10 @@ struct SurfaceLook {
 SurfaceLook Qmi_GetFaceLook(int model, int shape, int face);
 /// A texture lies there as the face's former one did, until its coordinates are computed anew.
 int Qmi_SetFaceLook(int model, int shape, int face, const SurfaceLook &look);
+/// What a solid face shows now is kept with it, also in files, for who makes it glass because another side is.
+int Qmi_KeepFaceLook(int model, int shape, int face);
+/// Negative, and no change, when nothing is kept.
+int Qmi_GiveBackFaceLook(int model, int shape, int face);
 /// How much of what is behind the face stays hidden: 1 all, 0 nothing.
 double Qmi_GetFaceOpacity(int model, int shape, int face);
 /// The faces show again what the shape does. Tells how many looked otherwise.

@@ -24,10 +24,10 @@ auto fields(Is<PartData> auto &value)
 }
 auto fields(Is<ShapeData> auto &value)
 {
-    auto &[id, name, placement, body, option, color, texture, faceLooks, locks, plugin, anchorUrl, anchorText,
-           inlineUrl, inlineNumber, blocks, keptMesh, joined] = value;
-    return std::tie(id, name, placement, body, option, color, texture, faceLooks, locks, plugin, anchorUrl, anchorText,
-                    inlineUrl, inlineNumber, blocks, keptMesh, joined);
+    auto &[id, name, placement, body, option, color, texture, faceLooks, solidLooks, locks, plugin, anchorUrl,
+           anchorText, inlineUrl, inlineNumber, blocks, keptMesh, joined] = value;
+    return std::tie(id, name, placement, body, option, color, texture, faceLooks, solidLooks, locks, plugin, anchorUrl,
+                    anchorText, inlineUrl, inlineNumber, blocks, keptMesh, joined);
 }
 auto fields(Is<ModelData> auto &value)
 {

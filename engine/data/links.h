@@ -13,10 +13,11 @@ void visitLinks(Is<ShapeData> auto &shape, auto &&visit)
 {
     visit(Link::Color, shape.color);
     visit(Link::Texture, shape.texture.texture);
-    for (auto &[face, look] : shape.faceLooks) {
-        visit(Link::Color, look.color);
-        visit(Link::Texture, look.texture);
-    }
+    for (auto *looks : {&shape.faceLooks, &shape.solidLooks})
+        for (auto &[face, look] : *looks) {
+            visit(Link::Color, look.color);
+            visit(Link::Texture, look.texture);
+        }
 }
 void visitLinks(Is<PartData> auto &part, auto &&visit)
 {

@@ -123,8 +123,9 @@ struct ShapeData {
     quint32 option = 0;
     int color = 0;
     TextureUse texture;
-    std::map<int, FaceLook> faceLooks; // by face number
-    int locks[3] = {7, 7, 7};          // handle switches: move, rotate, size
+    std::map<int, FaceLook> faceLooks;  // by face number
+    std::map<int, FaceLook> solidLooks; // of faces that are glass because another side is: what they wore before
+    int locks[3] = {7, 7, 7};           // handle switches: move, rotate, size
     Ref<PluginData> plugin;
     QString anchorUrl, anchorText, inlineUrl;
     int inlineNumber = -1;

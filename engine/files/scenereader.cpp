@@ -6,7 +6,9 @@
 #include "engine/render/parallel.h"
 #include "platform/largememory.h"
 
+#include <QFileInfo>
 #include <QHash>
+#include <QImage>
 #include <optional>
 
 namespace engine
@@ -28,6 +30,7 @@ public:
 private:
     void color(Record record);
     void texture(Record record);
+    int colorOf(const TextureData &texture);
     void model(Record record);
     Ref<ShapeData> shape(Record record);
     Ref<ShapeBody> body(Record record);
@@ -67,7 +70,8 @@ private:
 
     SceneData *m_scene = nullptr;
     int m_colors = 0, m_textures = 0, m_models = 0, m_attributes = 0, m_parts = 0, m_lights = 0, m_viewpoints = 0;
-    int m_leads = 2; // walk paths are numbered behind the two other lists of views
+    int m_leads = 2;          // walk paths are numbered behind the two other lists of views
+    std::vector<int> m_plain; // by texture: the colour that it stands for, else -1
     // Shapes with equal bodies or texture coordinates share them.
     QHash<QByteArrayView, Ref<ShapeBody>> m_bodies;
     QHash<QByteArrayView, Ref<TextureCoordinates>> m_coordinates;
@@ -142,7 +146,44 @@ void SceneReader::texture(Record record)
     for (Record inner; record.next(inner);)
         if (inner.is("BLCK"))
             block(inner, texture.blocks);
+    m_plain.push_back(colorOf(texture));
     append(m_scene->textures, m_textures, std::move(texture));
+}
+
+/// In older files the colour of a face is a small picture that shows nothing else. -1 for all other textures.
+int SceneReader::colorOf(const TextureData &texture)
+{
+    constexpr int Largest = 8;
+    const QSize size = texture.picture ? texture.picture->size() : QSize();
+    if (size.isEmpty() || std::max(size.width(), size.height()) > Largest || !texture.blocks.empty() ||
+        texture.mapping.flags != TextureShaded)
+        return -1;
+    const QImage picture = texture.picture->image().convertToFormat(QImage::Format_RGB32);
+    if (picture.isNull())
+        return -1;
+    const QColor shown = picture.pixelColor(0, 0);
+    QImage plain = picture;
+    plain.fill(shown);
+    if (picture != plain)
+        return -1;
+
+    const Color3 base{shown.redF(), shown.greenF(), shown.blueF()};
+    const TextureSurface &surface = texture.surface;
+    const ColorData color{QFileInfo(texture.picture->name).completeBaseName(),
+                          {base, base, texture.specular, texture.emission, surface.opacity, surface.refraction,
+                           surface.mirror, texture.highlight, surface.mirror > 0},
+                          {}};
+    const auto isIt = [&](const ColorData &known) {
+        ColorRecord record = known.record; // whose base the picture shows in 256 steps
+        const Vec3 apart = 255.0 * (Vec3(record.base.r, record.base.g, record.base.b) - Vec3(base.r, base.g, base.b));
+        record.dark = record.base = base;
+        return known.name == color.name && record == color.record && glm::length(apart) < 1;
+    };
+    for (int known = 0; known < m_colors; ++known)
+        if (isIt(*m_scene->colors.get(known)))
+            return known;
+    append(m_scene->colors, m_colors, ColorData(color));
+    return m_colors - 1;
 }
 
 void SceneReader::model(Record record)
@@ -186,6 +227,10 @@ Ref<ShapeData> SceneReader::shape(Record record)
             int face = 0, color = -1;
             inner(face, color);
             shape.faceLooks[face].color = checked(color, m_colors);
+        } else if (inner.is("KEPT")) {
+            int face = 0, color = -1;
+            inner(face, color);
+            shape.solidLooks[face] = {use(inner), checked(color, m_colors)};
         } else if (inner.is("PLUG")) {
             PluginData plugin;
             inner(plugin);
@@ -195,6 +240,9 @@ Ref<ShapeData> SceneReader::shape(Record record)
     }
     if (!shape.body)
         throw FileFault();
+    for (auto &[face, look] : shape.faceLooks)
+        if (const int color = look.texture < 0 ? -1 : m_plain[look.texture]; color >= 0)
+            look = {{}, color};
     if (shape.body->kind == ShapeKind::Roof && shape.body->size != shape.placement.scale) // of an older file
         shape.body = std::make_shared<ShapeBody>(shape.body->kind, shape.body->parameters, shape.placement.scale);
     return shared(std::move(shape));

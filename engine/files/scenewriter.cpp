@@ -144,6 +144,12 @@ void SceneWriter::shape(const ShapeData &shape)
             m_out.end();
         }
     }
+    for (const auto &[face, look] : shape.solidLooks) {
+        m_out.begin("KEPT");
+        m_out(face, m_contents.colors.of(look.color));
+        use(look);
+        m_out.end();
+    }
     if (shape.plugin) {
         m_out.begin("PLUG");
         m_out(*shape.plugin);

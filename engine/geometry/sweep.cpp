@@ -36,27 +36,40 @@ double angleBetween(const Vec3 &a, const Vec3 &b)
     return lengths > 0 ? std::acos(std::clamp(glm::dot(a, b) / lengths, -1.0, 1.0)) : 0;
 }
 
+/// Those of the path in mm. Two in one place are one.
+std::vector<Station> pointsOf(const SweepPath &path, const Vec3 &size)
+{
+    constexpr double Apart = 1e-3;
+    std::vector<Station> points;
+    for (const PathPoint &next : path)
+        if (const Vec3 place = next.point * size; !(glm::length(place) < 1e12))
+            continue;
+        else if (!points.empty() && glm::distance(points.back().point, place) < Apart)
+            points.back().smooth &= next.smooth;
+        else
+            points.push_back({place, next.smooth});
+    return points;
+}
+
 /// Follows the curve between the path's points closely enough that it looks round: each piece turns as far as the next,
 /// since most of a curve's turn lies near its points.
-std::vector<Station> stationsOf(const SweepPath &path, const Vec3 &size)
+std::vector<Station> stationsOf(const std::vector<Station> &path)
 {
     constexpr double Step = 7.5; // degrees between neighbouring pieces of a curve
     constexpr int Samples = 64, MostPieces = 48;
     std::vector<Station> stations;
     const auto add = [&](const Station &station) {
-        if (!(glm::length(station.point) < 1e12))
-            return;
         if (stations.empty() || glm::distance(stations.back().point, station.point) > 1e-6)
             stations.push_back(station);
     };
     for (size_t i = 0; i < path.size(); ++i) {
-        const Vec3 b = path[i].point * size;
-        add({b, path[i].smooth});
+        const Vec3 b = path[i].point;
+        add(path[i]);
         if (i + 1 == path.size())
             break;
-        const Vec3 c = path[i + 1].point * size;
-        const Vec3 a = i > 0 && path[i].smooth ? path[i - 1].point * size : b;
-        const Vec3 d = i + 2 < path.size() && path[i + 1].smooth ? path[i + 2].point * size : c;
+        const Vec3 c = path[i + 1].point;
+        const Vec3 a = i > 0 && path[i].smooth ? path[i - 1].point : b;
+        const Vec3 d = i + 2 < path.size() && path[i + 1].smooth ? path[i + 2].point : c;
         if (a == b && c == d)
             continue;
         const auto at = [&](int sample) { return Qmi_Complete(a, b, c, d, double(sample) / Samples); };
@@ -193,11 +206,10 @@ void build(SurfaceBuilder &surface, const SweepParameter &p, const Vec3 &size)
     for (int axis = 0; axis < 3; ++axis)
         if (!(scale[axis] > 1e-9 && scale[axis] < 1e15))
             scale[axis] = 1e-9;
-    std::vector<Station> stations = stationsOf(p.path, scale);
+    std::vector<Station> stations = stationsOf(pointsOf(p.path, scale));
     if (stations.size() < 2)
         return;
-    const Stand stand = standOn(p, glm::normalize(stations[1].point - stations[0].point));
-    const Outline outline = outlineOf(stand.mirrored ? mirroredX(p.section) : p.section, p.closed);
+    Outline outline = outlineOf(p.section, p.closed);
     if (outline.walls.empty())
         return;
     double reach = 0, length = 0;
@@ -222,6 +234,9 @@ void build(SurfaceBuilder &surface, const SweepParameter &p, const Vec3 &size)
     if (ring)
         stations.pop_back();
     const int count = int(stations.size()), pieces = ring ? count : count - 1;
+    const Stand stand = standOn(p, glm::normalize(stations[1].point - stations[0].point));
+    if (stand.mirrored)
+        outline = outlineOf(mirroredX(p.section), p.closed);
 
     // Each piece has a frame, carried from one to the next, and twists at its ends.
     std::vector<Vec3> directions(pieces);

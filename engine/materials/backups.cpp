@@ -36,6 +36,7 @@ int restore(LooksBackup &kept, bool back)
         };
         editShapes(model, wanted, [&, &shapes = shapes](ShapeData &shape) {
             takeLooks(shape, *shapes[shape.id]);
+            shape.solidLooks = shapes[shape.id]->solidLooks;
             visitLinks(shape, [&](Link kind, int index) {
                 if (kind != Link::Color || scene().colors.get(index))
                     return;

@@ -18,6 +18,7 @@ static bool wears(const ShapeData &shape, int color)
 static void dye(ShapeData &shape, int color)
 {
     shape.color = color;
+    shape.solidLooks.clear();
     for (auto &[face, look] : shape.faceLooks)
         look.color = -1;
     std::erase_if(shape.faceLooks, [](const auto &face) { return face.second.texture < 0; });

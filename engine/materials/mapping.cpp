@@ -213,6 +213,30 @@ int Qmi_SetFaceLook(int model, int shape, int face, const SurfaceLook &look)
     }));
 }
 
+int Qmi_KeepFaceLook(int model, int shape, int face)
+{
+    if (!withFace(model, shape, face) || Qmi_GetFaceOpacity(model, shape, face) < 1)
+        return -1;
+    return result(editShape(model, shape, [&](ShapeData &value) {
+        const auto own = value.faceLooks.find(face);
+        value.solidLooks[face] = own != value.faceLooks.end() ? own->second : FaceLook();
+    }));
+}
+
+int Qmi_GiveBackFaceLook(int model, int shape, int face)
+{
+    const ShapeData *old = shapeOf(model, shape);
+    if (!old || !old->solidLooks.contains(face))
+        return -1;
+    return result(editShape(model, shape, [&](ShapeData &value) {
+        const FaceLook look = value.solidLooks.extract(face).mapped();
+        value.faceLooks.erase(face);
+        if (look != FaceLook())
+            value.faceLooks[face] = look;
+        refitCoordinates(value);
+    }));
+}
+
 double Qmi_GetFaceOpacity(int model, int shape, int face)
 {
     const auto [color, texture] = Qmi_GetFaceLook(model, shape, face);
@@ -224,7 +248,10 @@ int Qmi_RemoveFaceLooks(int model, int shape)
     const ShapeData *old = shapeOf(model, shape);
     const int count = old ? int(old->faceLooks.size()) : 0;
     if (count > 0)
-        editShape(model, shape, [](ShapeData &value) { value.faceLooks.clear(); });
+        editShape(model, shape, [](ShapeData &value) {
+            value.faceLooks.clear();
+            value.solidLooks.clear();
+        });
     return count;
 }
 

@@ -133,6 +133,7 @@ int Qmi_DeleteTexture(int texture)
                 for (const auto &[face, look] : std::map(shape.faceLooks))
                     if (look.texture == texture)
                         removeTexture(shape, face);
+                std::erase_if(shape.solidLooks, [&](const auto &kept) { return kept.second.texture == texture; });
             });
     for (int part = now.parts.next(0); part >= 0; part = now.parts.next(part + 1))
         if (now.parts.get(part)->environmentMap == texture)

@@ -189,8 +189,9 @@ int Qmi_CutPatch(int model, int shape, bool top, std::span<const Vec3> outline)
         auto mesh = std::make_shared<SurfaceMesh>(patches.mesh());
         slab.body = std::make_shared<ShapeBody>(ShapeKind::Polyhedron, PolyhedronParameter{{}, std::move(mesh)});
         keepPictures(slab, *value);
-        if (const auto looks = slab.faceLooks.find(patches.source); looks != slab.faceLooks.end())
-            slab.faceLooks[face] = looks->second;
+        for (auto *looks : {&slab.faceLooks, &slab.solidLooks})
+            if (const auto look = looks->find(patches.source); look != looks->end())
+                (*looks)[face] = look->second;
     });
     return face;
 }

@@ -38,7 +38,12 @@ bool lookAlike(const ShapeData &a, const ShapeData &b, int face) { return lookOn
 
 bool lookAlike(const ShapeData &a, const ShapeData &b)
 {
-    return std::ranges::all_of(Faces, [&](int face) { return lookAlike(a, b, face); });
+    const auto isSame = [](const auto &one, const auto &other) {
+        return one.first == other.first && one.second.color == other.second.color &&
+               one.second.texture == other.second.texture;
+    };
+    return std::ranges::all_of(Faces, [&](int face) { return lookAlike(a, b, face); }) &&
+           std::ranges::equal(a.solidLooks, b.solidLooks, isSame);
 }
 
 /// A piece of a wall, and that wall.
@@ -68,8 +73,9 @@ void carryPictures(ShapeData &piece, const Place &from, const Place &to, const B
         use.coordinates = std::move(how);
     };
     carry(piece.texture);
-    for (auto &[face, use] : piece.faceLooks)
-        carry(use);
+    for (auto *looks : {&piece.faceLooks, &piece.solidLooks})
+        for (auto &[face, use] : *looks)
+            carry(use);
 }
 
 /// Where the pieces begin, and where the last one ends.

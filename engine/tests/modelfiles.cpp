@@ -169,6 +169,7 @@ SceneData fullScene()
         {0, ref(TextureCoordinates{
                 false, false, {}, wood.mapping, {1, 2}, PartTarget{glm::dmat4(2), {{0, 0, 0}, {1, 2, 3}}}, {1, 1}})}};
     textured.faceLooks[2].color = 1;
+    textured.solidLooks = {{2, {{0, {}}, 1}}, {3, {}}};
     textured.locks[1] = 4;
     textured.plugin = ref(PluginData{{3, u"３Ｄ文字"_s, u"text3d"_s}, "parameters"});
     textured.anchorUrl = u"http://example.jp"_s;
@@ -283,6 +284,37 @@ TEST(ModelFiles, ASweepOfAnOlderFileKeepsTheWayItStood)
     };
     EXPECT_NEAR(heightOf(read), 40, 1e-6);
     EXPECT_NEAR(heightOf(rail), 300, 1e-6);
+}
+
+TEST(ModelFiles, WhatAFaceOfAnOlderFileWearsAsAPictureOfOneColourIsAColour)
+{
+    SceneData scene = fullScene();
+    QImage plain(8, 8, QImage::Format_RGB888), spotted(8, 8, QImage::Format_RGB888);
+    plain.fill(Qt::red);
+    spotted.fill(Qt::red);
+    spotted.setPixelColor(5, 5, Qt::blue);
+    ShapeData shape = *scene.models.get(0)->shapes[0];
+    for (const auto &[number, image] : {std::pair(1, plain), {2, spotted}}) {
+        TextureData texture;
+        texture.name = u"赤.bmp"_s;
+        texture.picture = std::make_shared<const Picture>(texture.name, bitmapFile(image));
+        texture.surface = {1, 0.5, 1, 0};
+        scene.textures.set(number, ref(texture));
+        shape.faceLooks[number] = {{number, {}}};
+    }
+    ModelData model = *scene.models.get(0);
+    model.shapes[0] = ref(shape);
+    scene.models.set(0, ref(model));
+
+    const SceneData read = fileOf(packModelFile(scene, 0, picture, {}, 0)).scene;
+    const auto &looks = read.models.get(0)->shapes[0]->faceLooks;
+    EXPECT_EQ(looks.at(1).texture, -1);
+    const ColorData *color = read.colors.get(looks.at(1).color);
+    ASSERT_TRUE(color);
+    EXPECT_EQ(color->name, u"赤"_s);
+    EXPECT_EQ(color->record.base, (Color3{1, 0, 0}));
+    EXPECT_EQ(color->record.opacity, 0.5);
+    EXPECT_GE(looks.at(2).texture, 0) << "a picture";
 }
 
 TEST(ModelFiles, EverythingComesBackAndSavesTheSameAgain)

@@ -241,6 +241,37 @@ TEST_F(Shapes, ABodyIsAsRoundAtASmoothPointAsBesideIt)
     }
 }
 
+TEST_F(Shapes, PointsOfAPathInOnePlaceAreOne)
+{
+    const SweepPath bend{{{0, 0, 900}, true}, {{2000, 0, 900}, true}, {{2000, 1500, 900}, true}};
+    const auto volumeOf = [this](const SweepPath &path) {
+        const int pipe = Qmi_CreateShape(model, ShapeKind::Sweep);
+        Qmi_SetShapeOffset(model, pipe, {{0, 0, 0}, {0, 0, 0}, {60, 60, 500}});
+        Qmi_SetSweepPoint(model, pipe, path);
+        return volume(pipe);
+    };
+    const double once = volumeOf(bend);
+    EXPECT_NEAR(once, 60 * 60 * 3500, 60 * 60 * 350);
+    for (size_t twice = 0; twice < bend.size(); ++twice) {
+        SweepPath path = bend;
+        path.insert(path.begin() + long(twice), bend[twice]);
+        EXPECT_EQ(volumeOf(path), once) << twice;
+    }
+}
+
+TEST_F(Shapes, APipeIsAsThickBehindATightFirstBend)
+{
+    for (const double first : {10.0, 40.0, 90.0}) {
+        const int pipe = Qmi_CreateShape(model, ShapeKind::Sweep);
+        Qmi_SetShapeOffset(model, pipe, {{0, 0, 0}, {0, 0, 0}, {100, 100, 500}});
+        Qmi_SetSweepPoint(model, pipe, {{{0, 0, 0}, true}, {{first, 0, 0}, true}, {{first, 2000, 0}, true}});
+        Qmi_SetCurrentParts(Qmi_GetModelParentPartsIndex(model, 0));
+        const auto through = Qmi_Select(0, {{first, 1000, 5000}, {0, 0, -1}});
+        ASSERT_FALSE(through.empty());
+        EXPECT_NEAR(through[0].point.z, 50, 0.5) << first;
+    }
+}
+
 TEST_F(Shapes, ASweepsSizeChangesTheSectionAndOnlyAnUprightPathFollowsTheHeight)
 {
     const int moulding = Qmi_CreateShape(model, ShapeKind::Sweep), post = Qmi_CreateShape(model, ShapeKind::Sweep);

@@ -119,6 +119,7 @@ private:
     std::optional<PaneSpot> spotAt(QPointF onScreen) const;
 
     MainWindow &m_window;
+    const QObject &m_row; // of the palette, which ends before the window
     std::unique_ptr<Cargo> m_cargo;
     QString m_picture;         // of the pointer
     bool m_held = false;       // the palette's row has the mouse
@@ -127,7 +128,7 @@ private:
     bool m_tookPress = false, m_hovering = false;
 };
 
-Carrier::Carrier(MainWindow &window) : m_window(window)
+Carrier::Carrier(MainWindow &window) : m_window(window), m_row(paletteBrowser().row())
 {
     instance = this;
     PaletteBrowser *browser = &paletteBrowser();
@@ -254,7 +255,7 @@ std::optional<PaneSpot> Carrier::spotAt(QPointF onScreen) const
 bool Carrier::eventFilter(QObject *watched, QEvent *event)
 {
     const QEvent::Type type = event->type();
-    if (watched == &paletteBrowser().row())
+    if (watched == &m_row)
         return type == QEvent::KeyPress && keyPressed(*event);
     if (!m_cargo)
         return false;

@@ -301,13 +301,24 @@ std::vector<DropInfo> throughGlass(std::span<const DropInfo> targets, bool isGla
                 walls = framesOf(wallsWithin(0));
             std::ranges::for_each(throughWall(target, *walls), add);
         } else if (target.room.isEmpty()) {
-            add({target.part, target.shape});
+            for (int face = 0; face < Qmi_GetPrimitiveListNum(Qmi_GetPartsModelIndex(target.part), target.shape);
+                 ++face)
+                add({target.part, target.shape, face});
         } else {
             for (const int side : {0, 1})
                 add({target.part, target.shape, side, 0, 1, target.room});
         }
     }
     return all;
+}
+
+/// What became glass because of another side is again what it was before. False when it has always been glass.
+bool isSolidAgain(const std::vector<MaterialTarget> &surfaces)
+{
+    return std::ranges::all_of(surfaces, [](const MaterialTarget &surface) {
+        return Qmi_GetFaceOpacity(surface.model, surface.shape, surface.face) == 1 ||
+               Qmi_GiveBackFaceLook(surface.model, surface.shape, surface.face) >= 0;
+    });
 }
 
 /// A wall in several pieces is dressed as the one that it looks like, or only as far as the room goes.
@@ -319,8 +330,14 @@ template <class F> void dressEach(std::span<const DropInfo> targets, bool isGlas
     for (DropInfo target : throughGlass(targets, isGlass)) {
         const WholeWall wall = wholeWall(target.part, target.shape);
         const std::vector<MaterialTarget> surfaces = surfacesOf(target);
-        if (surfaces.empty())
+        const auto isMeant = [&](const DropInfo &meant) {
+            return std::tie(meant.part, meant.shape, meant.face) == std::tie(target.part, target.shape, target.face);
+        };
+        if (surfaces.empty() || (!isGlass && isSolidAgain(surfaces) && std::ranges::none_of(targets, isMeant)))
             continue;
+        for (const MaterialTarget &surface : surfaces)
+            if (isGlass && surface.isFace())
+                Qmi_KeepFaceLook(surface.model, surface.shape, surface.face);
         if (target.face >= 0) {
             target.shape = surfaces.front().shape;
             target.face = surfaces.front().face;
@@ -350,12 +367,7 @@ std::vector<MaterialTarget> facesThrough(const DropInfo &target)
 {
     std::vector<MaterialTarget> faces;
     for (const DropInfo &through : throughGlass({&target, 1}, true))
-        for (const MaterialTarget &surface : surfacesOf(through))
-            if (surface.isFace())
-                faces.push_back(surface);
-            else
-                for (int face = 0; face < Qmi_GetPrimitiveListNum(surface.model, surface.shape); ++face)
-                    faces.push_back(MaterialTarget::Face(surface.model, surface.shape, face));
+        std::ranges::copy(surfacesOf(through), std::back_inserter(faces));
     return faces;
 }
 

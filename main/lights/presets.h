@@ -16,6 +16,8 @@ public:
     bool Load(const QString &path);
     /// Takes the preset from the scene.
     bool Aquire(int mask = Everything);
+    /// Beside the lights that it has already.
+    void takeBackground() { m_data->background = Bak_Image::current(); }
     /// Leaves its lights and switches in the design, where undo and files take them along, until they are fetched.
     void keepInDesign() const;
     /// False, and empty, when none are kept there.

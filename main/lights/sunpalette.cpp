@@ -1,13 +1,15 @@
 // The palette's page of the sunlight check. Whether a check is on, and for when and where, stands in the design: it
-// knows the chosen day, and its light 0 is the sun of it.
+// knows the chosen day and the sun that the check has set, and light 0 is still that one.
 #include "HostUtil/scenerecords.h"
 #include "engine/angles.h"
+#include "engine/blocks.h"
 #include "engine/data/scenedata.h"
 #include "engine/engineaside.h"
 #include "engine/lightfile.h"
 #include "engine/options.h"
 #include "engine/session.h"
 #include "engine/sitelights.h"
+#include "main/core/changes.h"
 #include "main/core/palettepages.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
@@ -21,6 +23,7 @@
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
 #include "main/views/axisdisplay.h"
+#include "platform/inifile.h"
 #include "platform/library.h"
 #include "platform/usersettings.h"
 
@@ -94,13 +97,22 @@ SunAngles sunOf(const SunnyInfo &check)
 /// The check under which the design stands. Any other light in the place of its sun ends it.
 std::optional<SunnyInfo> currentCheck()
 {
-    const std::optional<SunnyInfo> info = GetExtendSunnyInfo();
-    if (!info)
-        return {};
-    LightRecord now, sun;
+    const QString kept = QString::fromUtf8(ReadPartsExtendBlock(0, CheckedSunBlock));
+    const std::vector<StoredLight> sun = readLights(IniFile::fromText(kept));
+    LightRecord now;
     Qmi_GetSiteLight(0, now);
-    makeSun(sun = now, sunOf(*info));
-    return isLike(now, sun) ? info : std::nullopt;
+    return !sun.empty() && isLike(now, sun.front().record) ? GetExtendSunnyInfo() : std::nullopt;
+}
+
+void setSun(const SunAngles &sun)
+{
+    LightRecord light;
+    QString name;
+    Qmi_GetSiteLight(0, light, &name);
+    packUnder(sun.elevation).follow(packUnder(light.elevation));
+    makeSun(light, sun);
+    Qmi_SetSiteLight(0, light, name);
+    Qmi_SetPartsExtendBlockDataEx(0, CheckedSunBlock, writeLights({StoredLight{name, light}}).toText().toUtf8());
 }
 
 /// Of the library, unlike a colour or a photograph.
@@ -108,6 +120,32 @@ bool isBeforeSky()
 {
     const auto document = Qmi_Snapshot()->document;
     return document->background.kind == BackInfo::Picture && document->backPicture && document->backPicture->land();
+}
+
+/// A design of an earlier version doesn't tell what the check has set, but its sun stands where the chosen day has it.
+/// The night was as bright as the day there, and the sky of the hour was only shown. It goes on with the present check.
+void takeOverCheck()
+{
+    constexpr double Near = 0.01;
+    const std::optional<SunnyInfo> info = GetExtendSunnyInfo();
+    if (!info || !ReadPartsExtendBlock(0, CheckedSunBlock).isEmpty())
+        return;
+    const SunAngles sun = sunOf(*info);
+    LightRecord now;
+    Qmi_GetSiteLight(0, now);
+    if (std::abs(now.elevation - sun.elevation) > Near ||
+        std::abs(std::remainder(now.azimuth - sun.azimuth, 360)) > Near)
+        return;
+    const NoChange bookkeeping;
+    if (ScenePreset former; former.fetchKept()) {
+        if (!former.background() && isBeforeSky()) {
+            former.takeBackground();
+            Bak_Image::Bak_SetBackData(*dayPack().background());
+        }
+        former.keepInDesign();
+    }
+    packUnder(sun.elevation).follow(dayPack());
+    setSun(sun);
 }
 
 std::map<int, StoredLight> lightsNow()
@@ -351,13 +389,7 @@ void SunnyPaletteControl::moveSun(int time)
 {
     if (!isActive())
         return;
-    LightRecord light;
-    QString name;
-    Qmi_GetSiteLight(0, light, &name);
-    const SunAngles sun = sunAngles(day(), time);
-    packUnder(sun.elevation).follow(packUnder(light.elevation));
-    makeSun(light, sun);
-    Qmi_SetSiteLight(0, light, name);
+    setSun(sunAngles(day(), time));
     m_now->setText(timeText(time));
     RX_MAIN::RedrawAllPanes();
 }
@@ -437,5 +469,8 @@ void SunnyPaletteControl::Abort()
 }
 
 const AreaPalettePage page(PaletteKind::Sunlight, makePage<SunnyPaletteControl>);
+const AreaCommands commands([](Actions &, MainWindow &window) {
+    QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, takeOverCheck);
+});
 
 } // namespace

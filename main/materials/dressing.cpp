@@ -55,25 +55,29 @@ static bool isClearOn(const MaterialTarget &surface)
 
 Glass::Glass(const MaterialTarget &surface, const DressedAlong &along)
     : m_surface(surface), m_through(along.through), m_look(Qmi_GetFaceLook(surface.model, surface.shape, surface.face)),
-      m_wasClear(m_through && isClearOn(surface)), m_isClear(m_wasClear)
+      m_wasClear(m_through && isClearOn(surface))
 {
 }
 
 void Glass::follow()
 {
-    const bool isClear = m_through && isClearOn(m_surface), wasClear = std::exchange(m_isClear, isClear);
+    const bool isClear = m_through && isClearOn(m_surface);
     if (m_faces.empty() && (isClear || m_wasClear))
-        for (const MaterialTarget &face : m_through())
-            if (face != m_surface)
-                m_faces.push_back({face, Qmi_GetFaceLook(face.model, face.shape, face.face)});
-    for (const auto &[target, look] : m_faces) {
+        m_faces = m_through();
+    std::erase(m_faces, m_surface);
+    if (isClear && !m_wasClear) {
+        const auto [part, model, shape, face] = m_surface;
+        const SurfaceLook now = Qmi_GetFaceLook(model, shape, face);
+        Qmi_SetFaceLook(model, shape, face, m_look);
+        Qmi_KeepFaceLook(model, shape, face);
+        Qmi_SetFaceLook(model, shape, face, now);
+    }
+    for (const MaterialTarget &target : m_faces) {
         const auto [part, model, shape, face] = target;
-        if (isClear || (m_wasClear && look == m_look))
+        if (isClear)
+            Qmi_KeepFaceLook(model, shape, face);
+        if (isClear || (isClearOn(target) && Qmi_GiveBackFaceLook(model, shape, face) < 0))
             dressLike(m_surface, {&target, 1});
-        else if (wasClear) {
-            Qmi_SetFaceLook(model, shape, face, look);
-            Qmi_CalcPrimitiveTexture(model, shape, face);
-        }
     }
 }
 

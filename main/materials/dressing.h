@@ -49,20 +49,15 @@ class Glass
 public:
     /// Before the surface changes.
     Glass(const MaterialTarget &surface, const DressedAlong &along);
-    /// After each change. While the surface is clear, all that is behind it looks like it, and so does what was one
-    /// glass with it; else that looks as it did.
+    /// After each change. While the surface is clear, all that is behind it looks like it, and else as before.
     void follow();
 
 private:
-    struct Face {
-        MaterialTarget target;
-        SurfaceLook look;
-    };
     MaterialTarget m_surface;
     std::function<std::vector<MaterialTarget>()> m_through;
     SurfaceLook m_look;
-    std::vector<Face> m_faces; // once it has been clear
-    bool m_wasClear, m_isClear;
+    bool m_wasClear;
+    std::vector<MaterialTarget> m_faces; // once it has been clear
 };
 
 /// Lays the texture by its mapping; on a part or a whole shape, the faces lose their own. A failure changes nothing.

@@ -110,7 +110,9 @@ StoreyHeight::StoreyHeight(const SceneObject &storey)
         join(Joint, m_base, m_box, layers);
         letWallsReachDown();
     }
-    addAbove();
+    const bool hasWalls =
+        std::ranges::any_of(m_bodies, [](const Body &body) { return body.top & Foot && body.isWall(); });
+    hasWalls ? addAbove() : addRoof();
     joinTop();
     if (isOnBuilding)
         keepBelow(Joint, m_level > 0 ? m_level : m_base, m_box);
@@ -326,15 +328,13 @@ void StoreyHeight::letWallsReachDown()
     }
 }
 
-/// Further storeys and roofs. A loft stands between the walls and a roof on them. But the roof over a loft rests on
-/// walls that pass by the loft, and goes up only to make room for higher ones.
-void StoreyHeight::addAbove()
+/// What else the building consists of on this level, from below.
+std::vector<StoreyHeight::Body> StoreyHeight::others() const
 {
     std::vector<Body> holders;
     const auto add = [&](const SceneObject &object) {
-        const Box3 box = builtBoxOf(object);
-        if (!isThing(object) && box.min.z >= m_box.min.z && isWithin(middleOf(box), m_box))
-            holders.push_back({object, object.placement(), box, Foot | Top, Foot | Top});
+        if (!isThing(object))
+            holders.push_back({object, object.placement(), builtBoxOf(object), Foot | Top, Foot | Top});
     };
     const std::function<void(int)> addFrom = [&](int part) {
         const int model = Qmi_GetPartsModelIndex(part);
@@ -346,7 +346,43 @@ void StoreyHeight::addAbove()
     };
     addFrom(EditSelection.CurrentParts);
     std::ranges::sort(holders, {}, [](const Body &holder) { return holder.box.min.z; });
+    return holders;
+}
 
+/// A loft may be a floor alone. Then the roof over it rests on the walls below, as the loft does, and goes along with
+/// them and with all others that reach up to it.
+void StoreyHeight::addRoof()
+{
+    const Box3 loft = m_box;
+    for (const Body &roof : others()) {
+        const auto bears = [&](const Body &wall) { // the loft may lie between the walls
+            const bool holdsLoft =
+                wall.top == Joint || (touch(wall.box, loft) && std::abs(wall.box.max.z - m_base) < Near);
+            return holdsLoft && wall.isWall() && overlap(wall.box, roof.box) &&
+                   std::abs(wall.box.max.z - roof.box.min.z) < FloorDepth;
+        };
+        const auto hasRooms = [&](const Body &wall) {
+            return wall.isWall() && !roof.object.isShape() && isPartWithin(wall.object.frame(), roof.object.part) &&
+                   wall.box.max.z - wall.box.min.z >= HeadRoom;
+        };
+        if (roof.box.max.z < loft.max.z + Near || !isWithin(middleOf(loft), roof.box) ||
+            std::ranges::none_of(m_bodies, bears) || std::ranges::any_of(m_bodies, hasRooms))
+            continue;
+        m_above.push_back(roof);
+        leaveTo({roof.object});
+        join(Joint, m_base, roof.box, {roof.object});
+        m_box = around(m_box, roof.box);
+    }
+}
+
+/// Further storeys and roofs. A loft stands between the walls and a roof on them. But the roof over a loft rests on
+/// walls that pass by the loft, and goes up only to make room for higher ones.
+void StoreyHeight::addAbove()
+{
+    std::vector<Body> holders = others();
+    std::erase_if(holders, [this](const Body &holder) {
+        return holder.box.min.z < m_box.min.z || !isWithin(middleOf(holder.box), m_box);
+    });
     std::vector<Box3> walls;
     for (const Body &body : m_bodies)
         if (body.top & Foot && body.isWall())
@@ -376,6 +412,16 @@ void StoreyHeight::addAbove()
     }
 }
 
+/// What these consist of goes with them.
+void StoreyHeight::leaveTo(const std::vector<SceneObject> &above)
+{
+    std::erase_if(m_bodies, [&](const Body &body) {
+        return std::ranges::any_of(above, [&](const SceneObject &object) {
+            return object == body.object || (!object.isShape() && isPartWithin(body.object.frame(), object.part));
+        });
+    });
+}
+
 /// Its own walls, and what else reaches up to what is above them.
 void StoreyHeight::joinTop()
 {
@@ -398,11 +444,7 @@ void StoreyHeight::joinTop()
             around = ::around(around, body.box);
             above.push_back(body.object);
         }
-    std::erase_if(m_bodies, [&](const Body &body) {
-        return std::ranges::any_of(above, [&](const SceneObject &object) {
-            return object == body.object || (!object.isShape() && isPartWithin(body.object.frame(), object.part));
-        });
-    });
+    leaveTo(above);
     for (Body &body : m_bodies) // a roof that was drawn in the storey
         if (body.top & Foot && body.box.max.z > top + Near && body.box.min.z > top - FloorDepth) {
             body.foot = body.top = Foot | Top;

@@ -53,7 +53,10 @@ private:
     bool isInStorey(int part) const;
     bool standsOnBuilding() const;
     void list(int part, bool isCarried);
+    std::vector<Body> others() const;
+    void addRoof();
     void addAbove();
+    void leaveTo(const std::vector<SceneObject> &above);
     void join(With with, double height, const Box3 &around, std::vector<SceneObject> above);
     bool bearsOthers(const Body &body) const;
     void keepBelow(With with, double height, const Box3 &around);

@@ -24,7 +24,7 @@ inline QWidgetList otherWindows()
 /// Empty when all is well.
 inline QString amissAtRest()
 {
-    if (g_UndoInfo.IsRecording())
+    if (g_UndoInfo.IsRecording() && !g_WalkRecording) // of a walk, until it ends
         return QStringLiteral("an undo record is open");
     if (inMode(ModePartDialog, ModeShapeDialog, ModeLightDialog, ModeViewpointDialog, ModeMaterialDialog,
                ModeVideoOutput, ModeFileBrowser, ModeSensorDialog, ModeRendering, ModeGroupPlacement))

@@ -1,6 +1,9 @@
+#include "HostUtil/scenerecords.h"
 #include "engine/files.h"
+#include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/core/camera.h"
+#include "main/core/changes.h"
 #include "main/core/house.h"
 #include "main/core/palettepages.h"
 #include "main/core/placement.h"
@@ -395,6 +398,45 @@ TEST_F(Lights, UnderACheckTheSkyIsThatOfTheHourAndThenTheUsersIsBack)
     EXPECT_EQ(sky(), day);
     Bak_Image::Bak_SetBackData({BackgroundInfo::Colour, Qt::red, {}});
     EXPECT_EQ(sky(), QColor(Qt::red)) << "no sky, and left alone";
+}
+
+TEST_F(Lights, ACheckOfAnEarlierVersionGoesOnAndGivesBackWhatWasBeforeIt)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"a.q3d"_s);
+    const auto sky = [] { return QFileInfo(Bak_Image::current().path).completeBaseName(); };
+    for (const int hour : {12, 20}) {
+        SCOPED_TRACE(hour);
+        FileNew();
+        addLamp({500, 0, 0});
+        Bak_Image::Bak_SetBackData({BackgroundInfo::Picture, {}, libraryFolder() + u"/back/曇り.jpg"_s});
+        const double before = recordOf(0).elevation;
+        ScenePreset former;
+        former.Aquire(ScenePreset::Lights | ScenePreset::PartSwitches);
+        former.keepInDesign();
+        LIT_MAIN::applyLightPack(libraryFolder() + u"/LightAndBack/標準/01昼.ini"_s, ScenePreset::Lights);
+        SetExtendSunnyInfo({LocationDB::Tokyo + 1, 18, hour * 3600});
+        LightRecord sun = recordOf(0);
+        const SunAngles there = sunAngles({LocationDB::at(LocationDB::Tokyo), 18, 0}, hour * 3600);
+        sun.elevation = there.elevation;
+        sun.azimuth = there.azimuth;
+        sun.diffuse = {1, 0.98, 0.94};
+        sun.ambientRatio = 0.27;
+        Qmi_SetLight(0, sun, Qmi_GetLightName(0));
+        ASSERT_EQ(Qmi_SaveFile(0, file, {}), 0);
+
+        ASSERT_TRUE(CommandForm::OpenFile(file, OpenAs::Document));
+        EXPECT_FALSE(isDocumentModified());
+        EXPECT_EQ(sky(), hour == 12 ? u"青空と雲"_s : u"夜空"_s);
+        Pal_SelectPalette(PaletteKind::Sunlight);
+        QApplication::processEvents();
+        EXPECT_TRUE(isPressed(u"冬"_s));
+        press(u"夏"_s);
+        press(u"光源を元に戻す"_s);
+        EXPECT_EQ(sky(), u"曇り"_s);
+        EXPECT_NEAR(recordOf(0).elevation, before, 1e-3);
+        EXPECT_TRUE(Qmi_GetLightSwitch(Qmi_GetPartsLightIndex(Qmi_GetChildPartsIndex(0, 0))));
+    }
 }
 
 TEST_F(Lights, WhatTheUserChoosesBehindTheHouseIsWhatHeSeesAlsoUnderACheck)

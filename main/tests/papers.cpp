@@ -161,6 +161,40 @@ TEST_F(Papers, WhatOneSeesThroughOnOneSideIsSeenThroughOnBoth)
     }
 }
 
+TEST_F(Papers, WhenGlassGoesFromOneSideTheOtherIsWhatItWasBefore)
+{
+    const struct {
+        std::function<void()> build;
+        Vec3 inside, outwards, outside;
+    } houses[] = {{[this] { drawHouse(); }, {1500, 2500, 1200}, South, {1500, -2500, 1200}},
+                  {[] {
+                       ASSERT_GE(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
+                       emit events().documentReplaced();
+                   },
+                   {9500, 5500, 1900},
+                   East,
+                   {12500, 5500, 1900}}};
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"house.q3d"_s);
+    for (const auto &[build, inside, outwards, outside] : houses) {
+        build();
+        drop(outside, -outwards, Terrazzo);
+        for (const QString &paper : {Red, Oak}) {
+            SCOPED_TRACE(paper.toStdString() + std::to_string(inside.x));
+            drop(inside, outwards, Glass);
+            EXPECT_EQ(materialAt(outside, -outwards), "すりガラス");
+            ASSERT_GE(Qmi_SaveFile(0, file, {}), 0);
+            ASSERT_GE(Qmi_LoadFile(-1, file), 0);
+            drop(inside, outwards, paper);
+            EXPECT_EQ(materialAt(inside, outwards), QFileInfo(paper).completeBaseName().toStdString());
+            EXPECT_TRUE(materialAt(outside, -outwards).starts_with("テラゾー"));
+        }
+        drop(inside, outwards, Glass);
+        drop(outside, -outwards, Blue);
+        EXPECT_EQ(materialAt(inside, outwards), "オーク床");
+    }
+}
+
 TEST_F(Papers, AWallThatIsMadeClearInADialogIsSeenThroughAndSolidAgain)
 {
     const auto type = [](QWidget &dialog, const QString &percent) {

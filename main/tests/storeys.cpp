@@ -3,6 +3,7 @@
 #include "controls/tabstrip.h"
 #include "engine/files.h"
 #include "engine/pickoptions.h"
+#include "main/commands/document.h"
 #include "main/commands/imports.h"
 #include "main/core/holding.h"
 #include "main/core/house.h"
@@ -318,6 +319,30 @@ TEST_F(Storeys, ARaisedStoreyTakesTheHouseAlongInOneStep)
     expectAfter(upper, 2500, {0, -200, -200, -200, -200, -200, -200, -200, 0, -200, 0, 0, -200, -200, 0, 0, -200});
     expectAfter(loft, 4800, {0, 0, 0, 0, 0, 0, 100, 100, 0, 0, 0, 0, 0, 0, 0, 0, 0});
     expectAfter(roof, 5500, {0, 0, 0, 100, 100, 100, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+}
+
+TEST_F(Storeys, TheRoofOverALoftOfAFloorAloneGoesAlongWithAllWallsBelowIt)
+{
+    const struct {
+        double middle, length, width;
+    } floors[] = {{0, 9100, 7280}, {0, 8980, 7160}, {-2275, 4550, 7280}}; // on the walls, between them, over one half
+    for (const auto &[middle, length, width] : floors) {
+        FileNew();
+        const int ground = addLayer(u"1階"_s);
+        drawRooms(ground);
+        const int loft = addLayer(u"ロフト"_s);
+        add(loft, ShapeKind::Box, {middle, 0, 0}, {length, width, 100});
+        const int roof = addLayer(u"屋根"_s);
+        add(roof, ShapeKind::Roof, {0, 0, 0}, {10000, 8000, 1800});
+        emit events().sceneChanged();
+        const auto before = heights();
+        typeHeight(loft, 3100);
+        EXPECT_EQ(boxOf(roof).min.z, 3100) << length;
+        for (const WholeWall &wall : wallsWithin(ground))
+            EXPECT_NEAR(SceneObject::Shape(wall.model, wall.pieces.front()).viewBox().max.z, 3100, 1e-6) << length;
+        typeHeight(loft, 2700);
+        EXPECT_EQ(heights(), before) << length;
+    }
 }
 
 TEST_F(Storeys, HeightsThatAreTypedBackGiveTheFormerHouseAlsoAfterSavingAndOpening)
