@@ -347,8 +347,8 @@ std::optional<double> Placer::headBehind(const WallSection::Face &side, const Ve
     return head;
 }
 
-/// Pictures and shelves hang where one points, else as high as doors and windows are: above those that are there if
-/// there is room below the ceiling, and like a curtain before them if not.
+/// Pictures, shelves and air conditioners hang where one points, else above the door or window there if they have room
+/// below the ceiling. All others are level with its head, as curtains are.
 void Placer::hangOnWall(const WallSection::Face &wall, const Target &target)
 {
     constexpr double Gap = 50; // over the frame
