@@ -50,6 +50,20 @@ double reachBefore(const PickHit &hit)
     return reach < Handle ? reach : 0;
 }
 
+/// Who points at the leaves over a pot means the floor before that.
+std::optional<PickHit> potBelow(const PickHit &leaf, const Ray &sight)
+{
+    constexpr double Low = 30;
+    const SceneObject plant = objectOf(leaf);
+    const auto isOfPot = [&](const PickHit &hit) { return isOf(plant, hit) && !bearsNothing(hit); };
+    const auto below = wholeHouseAlong({leaf.point, -Up});
+    const Vec3 ahead = glm::normalize(Vec3(glm::dvec2(sight.direction), 0)),
+               foot(glm::dvec2(leaf.point), plant.viewBox().min.z + Low);
+    const auto before = wholeHouseAlong({foot - ahead * HeadRoom, ahead});
+    const auto pot = std::ranges::find_if(before, isOfPot);
+    return std::ranges::any_of(below, isOfPot) && pot != before.end() ? std::optional(*pot) : std::nullopt;
+}
+
 double headingOf(const Ray &ray) { return atan2Degrees(ray.direction.y, ray.direction.x); }
 
 /// A door or window counts as a flat board before all that it consists of, whatever edge of it is met.
@@ -181,6 +195,8 @@ Placer::Target Placer::targetInView() const
 {
     constexpr double Recess = 200; // of a door in its wall
     PickHit hit = pointedAt();
+    if (m_mount == Mount::Standing && bearsNothing(hit))
+        hit = potBelow(hit, m_ray).value_or(hit);
     const auto fitting = fittingOf(hit);
     if (fitting)
         hit = inFrontOf(*fitting, hit, m_ray);
