@@ -67,10 +67,13 @@ WallSection wallsAround(const SceneObject &thing, double reach, std::span<const 
                        without);
 }
 
-/// The ways over the plan that lead the thing into these walls.
-ClipperLib::Paths waysInto(const WallSection &walls, const SceneObject &thing)
+/// The ways over the plan that lead the thing into these walls, with so much air before it.
+ClipperLib::Paths waysInto(const WallSection &walls, const SceneObject &thing, double before = 0)
 {
-    const std::array<Vec3, 8> corners = thing.corners();
+    std::array<Vec3, 8> corners = thing.corners();
+    const Vec3 front = before > 0 ? glm::normalize(corners[0] - corners[2]) * before : Vec3(0);
+    for (const int corner : {0, 1, 4, 5})
+        corners[corner] += front;
     ClipperLib::Paths taken;
     for (const WallSection::Side &side : walls.sides()) {
         std::vector<dvec2> ways;
@@ -81,6 +84,11 @@ ClipperLib::Paths waysInto(const WallSection &walls, const SceneObject &thing)
             taken.push_back(std::move(hull));
     }
     return taken;
+}
+
+bool leadsInto(const ClipperLib::Paths &taken, const dvec2 &way)
+{
+    return std::ranges::any_of(taken, [&way](const Path &hull) { return depthIn(hull, way) > Touch; });
 }
 
 /// Those that lead just past all of them, the shortest first.
@@ -110,9 +118,7 @@ bool standFree(std::span<const SceneObject> things)
 {
     return std::ranges::all_of(things, [things](const SceneObject &thing) {
         const WallSection walls = wallsAround(thing, 0, things);
-        return !walls.isInWall(middleOf(thing)) && std::ranges::none_of(waysInto(walls, thing), [](const Path &way) {
-            return depthIn(way, dvec2(0)) > Touch;
-        });
+        return !walls.isInWall(middleOf(thing)) && !leadsInto(waysInto(walls, thing), dvec2(0));
     });
 }
 
@@ -132,7 +138,50 @@ double shareUpTo(const Path &hull, const dvec2 &from, const dvec2 &way, double d
     }
     return enters < leaves ? std::min(reached, 1.0) : 1;
 }
+
+/// Or the thing would go to the other side.
+dvec2 beforeWall(const WallSection &walls, const dvec2 &place, double reach)
+{
+    const auto face = walls.isInWall(place) ? walls.faceNear(place, reach) : std::nullopt;
+    return face ? face->point + face->out : place;
+}
+
+double widthOf(const SceneObject &thing)
+{
+    const std::array<Vec3, 8> corners = thing.corners();
+    return glm::distance(dvec2(corners[0]), dvec2(corners[3]));
+}
 } // namespace
+
+StandingRoom::StandingRoom(const SceneObject &thing, const dvec2 &side)
+    : m_reach(widthOf(thing)), m_walls(wallsAround(thing, 2 * m_reach, {&thing, 1})),
+      m_withoutFrames(m_walls.withoutFrames())
+{
+    m_side = beforeWall(m_walls, side, m_reach);
+}
+
+std::optional<dvec2> StandingRoom::wayTo(const SceneObject &thing, double before) const
+{
+    const dvec2 middle = middleOf(thing);
+    for (const WallSection *walls : {&m_walls, &m_withoutFrames}) {
+        const auto isHere = [&](const dvec2 &way) {
+            return glm::length(way) <= m_reach && !walls->isInWall(middle + way) && walls->isFree(m_side, middle + way);
+        };
+        const ClipperLib::Paths taken = waysInto(*walls, thing, before);
+        if (!leadsInto(taken, dvec2(0)) && isHere(dvec2(0)))
+            return dvec2(0);
+        const std::vector<dvec2> ways = waysBeside(taken);
+        if (const auto way = std::ranges::find_if(ways, isHere); way != ways.end())
+            return *way;
+    }
+    return {};
+}
+
+std::optional<dvec2> StandingRoom::outOfWall() const
+{
+    const auto face = m_walls.faceNear(m_side, m_reach);
+    return face ? std::optional(face->out) : std::nullopt;
+}
 
 Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
 {
@@ -140,6 +189,8 @@ Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
         return Vec3(0);
     const Box3 box = thing.viewBox();
     const dvec2 middle = middleOf(thing), size(box.max - box.min), place = side.value_or(middle);
+    if (const auto way = StandingRoom(thing, place).wayTo(thing))
+        return Vec3(*way, 0);
     const auto spaceOf = [&](const dvec2 &there) { return spaceAt(Vec3(there, box.min.z + Skirting)); };
     const Space here = spaceOf(place);
     const bool isInside = isInRoom(Vec3(place, here.floor));
@@ -154,8 +205,7 @@ Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
     double reach = std::max(size.x, size.y);
     for (int i = 0; i < Widenings && !(least == 0 && i > 1); ++i, reach *= 2) {
         const WallSection walls = wallsAround(thing, reach, {&thing, 1});
-        const auto face = walls.isInWall(place) ? walls.faceNear(place, reach) : std::nullopt;
-        const dvec2 seenFrom = face ? face->point + face->out : place; // or it would go to the other side
+        const dvec2 seenFrom = beforeWall(walls, place, reach);
         for (const dvec2 &way : waysBeside(waysInto(walls, thing))) {
             if (glm::length(way) > reach || walls.isInWall(middle + way))
                 continue;

@@ -2,10 +2,25 @@
 // Furniture stands before walls, never in one, and no move leads it through one. All is in the coordinates of the
 // panes.
 
-#include "main/core/sceneobject.h"
+#include "main/core/wallsection.h"
 
-#include <optional>
-#include <span>
+/// What a thing finds before it on one side of the walls, however it is turned there: they are cut only once.
+class StandingRoom
+{
+public:
+    /// At the height of the thing, and around where it is.
+    StandingRoom(const SceneObject &thing, const glm::dvec2 &side);
+    /// How far it has to go over the plan until it stands free, with so much air before it; nothing where it doesn't
+    /// fit in. A door's frame may reach into what has no other place.
+    std::optional<glm::dvec2> wayTo(const SceneObject &thing, double before = 0) const;
+    /// From the nearest of them into the room.
+    std::optional<glm::dvec2> outOfWall() const;
+
+private:
+    double m_reach;
+    glm::dvec2 m_side;
+    WallSection m_walls, m_withoutFrames;
+};
 
 /// How far something has to go over the plan until it stands in no wall any more, but against it or in the corner.
 /// Nothing for what may stand in walls.

@@ -111,6 +111,32 @@ void WallSection::addFitting(int part)
             m_sides.push_back({corners[isMirrored ? to : from], corners[isMirrored ? from : to], part});
 }
 
+WallSection WallSection::withoutFrames() const
+{
+    constexpr double Beside = 50; // the frame ends the opening
+    WallSection bare = *this;
+    for (Side &side : bare.m_sides) {
+        if (side.fitting < 0)
+            continue;
+        const std::array<Vec3, 8> corners = SceneObject::Part(side.fitting).corners();
+        const dvec2 middle = dvec2(corners[0] + corners[3]) / 2.0, half = dvec2(corners[3] - corners[0]) / 2.0,
+                    across = glm::normalize(dvec2(corners[2] - corners[0])), along(-across.y, across.x);
+        double front = HUGE_VAL, back = -HUGE_VAL; // of the wall
+        for (const Side &wall : m_sides)
+            for (const dvec2 &end : {wall.from, wall.to})
+                if (const double depth = glm::dot(end - middle, across);
+                    wall.fitting < 0 && std::abs(depth) <= std::abs(glm::dot(half, across)) &&
+                    std::abs(glm::dot(end - middle, along)) <= std::abs(glm::dot(half, along)) + Beside) {
+                    front = std::min(front, depth);
+                    back = std::max(back, depth);
+                }
+        for (dvec2 *end : {&side.from, &side.to})
+            if (const double depth = glm::dot(*end - middle, across); front < back)
+                *end += across * (std::clamp(depth, front, back) - depth);
+    }
+    return bare;
+}
+
 bool WallSection::isInWall(const dvec2 &place) const
 {
     const auto isWithin = [this](const dvec2 &point) {

@@ -25,6 +25,9 @@ public:
     /// The nearest that is seen from the place. Who points into an outer wall means the room.
     std::optional<Face> faceNear(const glm::dvec2 &place, double reach) const;
 
+    /// The same with doors and windows that are no thicker than their walls: where room is short, a frame is no wall.
+    WallSection withoutFrames() const;
+
     bool isInWall(const glm::dvec2 &place) const;
     bool isFree(const glm::dvec2 &from, const glm::dvec2 &to) const;
 

@@ -146,22 +146,19 @@ bool Placer::isBeforeFurniture() const
 /// All else looks the way that the user has given it.
 void Placer::drag(const Target &target)
 {
-    standAt(held(target));
+    std::function there = [&] { return held(target); };
+    withRoom(there(), 0);
     if (m_grip->wasAtWall && airBehind(m_part) >= AtWall) {
-        if (isAtNextWall(target)) {
-            turnBackTo({target.side->out, 0});
-            return standAt(heldThere(target));
-        }
         const Box3 box = m_part.viewBox();
         const double reach = std::max(AtWall, std::max(m_half.x, m_half.y) + Against);
-        const auto wall = wallBeside(footPoints(box)[0], box.min.z + UsualLintel, reach);
-        if (!wall)
-            return;
-        turnBackTo({wall->out, 0});
-        standAt(held(target));
-    } else if (!m_grip->lookedAtWall && airBefore(m_part) < AtWall && !isBeforeFurniture()) {
-        turnFromWall();
+        if (isAtNextWall(target)) {
+            there = [&] { return heldThere(target); };
+            turnBackTo({target.side->out, 0});
+        } else if (const auto wall = wallBeside(footPoints(box)[0], box.min.z + UsualLintel, reach)) {
+            turnBackTo({wall->out, 0});
+        }
     }
+    standInRoom(there, isFlat() || m_grip->lookedAtWall || isBeforeFurniture() ? 0 : Front);
 }
 
 /// What the user has given a height of its own keeps that.

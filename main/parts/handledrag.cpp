@@ -67,7 +67,7 @@ private:
     void slide(const Ray &ray, QPointF position);
     std::vector<PickHit> seenBehind(const Ray &ray) const;
     std::optional<PickHit> houseAlong(const Ray &ray) const;
-    std::optional<Vec3> wayInHouse(const Ray &ray) const;
+    Vec3 wayInHouse(const PickHit &there) const;
     std::optional<double> wayAlongAxis(const Ray &ray) const;
     void moveAlongAxis(double way);
     void turn(const Ray &ray, const PaneMouse &mouse);
@@ -146,8 +146,8 @@ void SelectionDrag::slide(const Ray &ray, QPointF position)
     if (fixed == 2 && m_movement.goWherePointed()) // and back to where it was, however it stood there
         return position == m_pressed ? m_movement.shift(Vec3(0)) : m_movement.shiftTo({m_pane, position});
     if (m_followsHouse) {
-        if (const auto way = wayInHouse(ray))
-            m_movement.shiftOverFloor(*way);
+        if (const auto there = houseAlong(ray))
+            m_movement.shiftOverFloor(wayInHouse(*there), there->point);
         return;
     }
     Vec3 normal(0);
@@ -164,7 +164,7 @@ void SelectionDrag::slide(const Ray &ray, QPointF position)
     if (from && to)
         way = m_movement.snapped(fixed == 2 ? straightWay(first, *to - *from) : *to - *from);
     if (way)
-        fixed == 2 ? m_movement.shiftOverFloor(*way) : m_movement.shift(*way);
+        fixed == 2 ? m_movement.shiftOverFloor(*way, to) : m_movement.shift(*way);
 }
 
 /// The things that move are looked through, and so are roofs that are drawn translucent.
@@ -199,14 +199,11 @@ std::optional<PickHit> SelectionDrag::houseAlong(const Ray &ray) const
 
 /// A door or window comes there with the point at which it was taken, and with its middle where it turns to another
 /// wall. The grid leads it along a wall, never out of it.
-std::optional<Vec3> SelectionDrag::wayInHouse(const Ray &ray) const
+Vec3 SelectionDrag::wayInHouse(const PickHit &there) const
 {
-    const auto there = houseAlong(ray);
-    if (!there)
-        return {};
-    const bool turns = std::abs(glm::dot(there->normal, m_along)) > 0.5;
-    const Vec3 way(glm::dvec2(there->point - (turns ? m_middle : m_point)), 0), onGrid = m_movement.snapped(way);
-    const Vec3 out(glm::dvec2(there->normal), 0);
+    const bool turns = std::abs(glm::dot(there.normal, m_along)) > 0.5;
+    const Vec3 way(glm::dvec2(there.point - (turns ? m_middle : m_point)), 0), onGrid = m_movement.snapped(way);
+    const Vec3 out(glm::dvec2(there.normal), 0);
     return onGrid + out * glm::dot(way - onGrid, out);
 }
 

@@ -2,12 +2,13 @@
 // Behind placing.h: what one points at (pointing.cpp), how a thing stands or hangs there (placing.cpp), what is special
 // about one that the mouse holds (dragging.cpp), and how doors and windows fit into walls (intowalls.cpp).
 
-#include "main/core/wallsection.h"
+#include "main/core/outofwalls.h"
 #include "main/parts/placing.h"
 
 inline constexpr double InFront = 20;      // of a surface: the air that one points at
 inline constexpr double ThroughWall = 400; // no wall is thicker
 inline constexpr Vec3 Up(0, 0, 1);
+inline constexpr double Front = 500; // before furniture: there one sits, stands and opens drawers
 
 inline bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
 inline bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
@@ -26,8 +27,8 @@ public:
     Placer(const PaneSpot &spot, const SceneObject &part, Mount mount, const Grip *grip = nullptr);
 
     void put();
-    /// False when no wall is there.
-    bool fitIntoWall();
+    /// Gives the place of the wall; nothing when none is there.
+    std::optional<Vec3> fitIntoWall();
     /// The wall of a floor plan can't be cut here. False when none is seen there.
     bool fitOntoWall();
 
@@ -53,6 +54,7 @@ private:
         std::optional<WallSection::Face> side{}; // upright, of whatever is there
         std::optional<double> height{};          // on that side
         double front = 0;                        // so far handles and mouldings stand out there
+        glm::dvec2 aside{0};                     // from there to where it has room
     };
     std::vector<PickHit> shownThere(Ray ray) const;
     PickHit pointedAt() const;
@@ -66,7 +68,10 @@ private:
     Vec3 upToWall(const Vec3 &from, const Vec3 &to) const;
 
     void stand(const Target &target);
+    std::optional<Target> withRoom(Target target, double before);
+    void standInRoom(const std::function<Target()> &there, double before);
     void standAt(const Target &target);
+    Vec3 footAt(const Target &target) const;
     Vec3 footBeside(const Target &target, Vec3 foot) const;
     double heightAt(const Space &space, const Vec3 &place, double highest = HUGE_VAL) const;
     std::optional<double> groundAround(const Space &space, const Vec3 &place) const;
@@ -75,7 +80,6 @@ private:
     bool isBorneAt(const Vec3 &place) const;
     std::optional<SceneObject> bearerAt(const Vec3 &place) const;
     void findRoomOnBoard(const SceneObject &bearer, double height) const;
-    void turnFromWall();
     double endOfWall(const WallSection::Face &wall, double height) const;
     std::optional<double> headBehind(const WallSection::Face &side, const Vec3 &middle, double height) const;
     void hangOnWall(const WallSection::Face &wall, const Target &target);
@@ -116,4 +120,5 @@ private:
 
     const Grip *const m_grip; // of what is dragged
     Vec3 m_hold;              // the way there from the middle of its foot
+    std::optional<StandingRoom> m_room;
 };

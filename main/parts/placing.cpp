@@ -193,8 +193,66 @@ void Placer::stand(const Target &target)
         turnBackTo(*front);
     else if (target.wall)
         turnBackTo({target.wall->out, 0});
-    standAt(target);
-    turnFromWall();
+    standInRoom([&target] { return target; }, isFlat() ? 0 : Front);
+}
+
+/// The same place, and how far aside the walls leave the part room there, as it is turned now.
+std::optional<Placer::Target> Placer::withRoom(Target target, double before)
+{
+    moveTo(footAt(target) + Up * m_half.z);
+    if (!m_room)
+        m_room.emplace(m_part, target.air);
+    const auto aside = m_room->wayTo(m_part, before);
+    if (!aside)
+        return {};
+    target.aside = *aside;
+    m_part.shift(Vec3(*aside, 0));
+    return target;
+}
+
+/// In the room at which one points, with some air before it if there is any: as it looks now, else the other way round,
+/// else along the walls there, with its back near to one. What has no place there stands in the next room.
+void Placer::standInRoom(const std::function<Target()> &there, double before)
+{
+    constexpr double Far = 10'000;
+    const Placement best = m_part.placement();
+    Placement turned = best;
+    std::optional<Target> found;
+    double least = HUGE_VAL;
+    const auto consider = [&](const Placement &from, double turn, double air) {
+        Placement placement = from;
+        if (turn != 0)
+            placement.rotation.z = cleanAngle(std::remainder(from.rotation.z + turn, 360));
+        m_part.setPlacement(placement);
+        measure();
+        const auto target = withRoom(there(), air);
+        if (!target)
+            return;
+        const double lacks =
+            glm::length(target->aside) + (placement == best ? 0 : std::min(std::abs(airBehind(m_part)), Far));
+        if (lacks < least) {
+            least = lacks;
+            turned = placement;
+            found = target;
+        }
+    };
+    for (const double air : {before, 0.0}) {
+        consider(best, 0, air);
+        if (least > 0 && air > 0)
+            consider(best, 180, air);
+        if (found)
+            break;
+        if (const auto out = m_room->outOfWall())
+            turnFront(m_part, *out);
+        const Placement atWall = m_part.placement();
+        for (const double turn : {0, 90, 180, 270})
+            consider(atWall, turn, air);
+        if (found)
+            break;
+    }
+    m_part.setPlacement(turned);
+    measure();
+    standAt(found ? *found : there());
 }
 
 /// Where something stands before the side at which one has pointed: on what is below itself. A ledge, a rail or a
@@ -203,7 +261,7 @@ Vec3 Placer::footBeside(const Target &target, Vec3 foot) const
 {
     constexpr double Gap = 300, Front = 0.75, Handle = 40;
     const glm::dvec2 out = target.side->out;
-    const double depth = 2 * glm::dot(glm::dvec2(foot) - target.side->point, out);
+    const double depth = 2 * glm::dot(glm::dvec2(clearOf(*target.side, foot)) - target.side->point, out);
     const auto before = [&](double way) { return foot + Vec3(out * (way - depth / 2), 0); };
     const double deck = spaceBelow(before(std::min(Front * depth, Gap)) + Up * TerraceHeight, itself()).floor;
     const auto bearer = bearerAt(before(std::max(depth / 3, Handle)));
@@ -215,11 +273,17 @@ Vec3 Placer::footBeside(const Target &target, Vec3 foot) const
     return foot;
 }
 
+Vec3 Placer::footAt(const Target &target) const
+{
+    const Vec3 place = snapped(target.point, 2);
+    return (target.side ? clearOf(*target.side, place) : place) + Vec3(target.aside, 0);
+}
+
 void Placer::standAt(const Target &target)
 {
     const Vec3 place = snapped(target.point, 2);
     const auto over = liesOnFloor() ? std::nullopt : placeOver(target.space, place, place.z);
-    Vec3 foot = over ? *over : target.side ? clearOf(*target.side, place) : place;
+    Vec3 foot = over ? *over : footAt(target);
     if (!over && target.side && !isStairs(m_part.part))
         foot = footBeside(target, foot);
     if (!over && !target.side && !isBorneAt(foot)) // the grid has led it past the table
@@ -439,18 +503,6 @@ bool Placer::leaveWalls(const Vec3 &place) const
     return way != Vec3(0);
 }
 
-/// Nobody sits with his face to a wall: what has one close before it turns its back there.
-void Placer::turnFromWall()
-{
-    const double before = airBefore(m_part);
-    if (before >= AtWall || airBehind(m_part) < 2 * before)
-        return;
-    const std::array<Vec3, 8> corners = m_part.corners();
-    const Box3 box = standingBox(m_part);
-    turnBackTo(corners[2] - corners[0]);
-    moveTo((box.min + box.max) / 2.0);
-}
-
 double roomBeyond(const SceneObject &part, const Vec3 &half)
 {
     const std::array<Vec3, 8> corners = part.corners();
@@ -484,11 +536,16 @@ bool isMadeForWalls(const Box3 &box)
     return size.x >= 3 * size.y && (size.y <= Thin || (size.y <= DeepestOnWall && size.z <= 2 * size.y));
 }
 
-void putWherePointed(const PaneSpot &spot, const SceneObject &part, Mount mount)
+std::optional<Vec3> putWherePointed(const PaneSpot &spot, const SceneObject &part, Mount mount)
 {
     Placer placer(spot, part, mount);
-    if (mount == Mount::InWall && (placer.fitIntoWall() || placer.fitOntoWall()))
-        return;
+    if (mount == Mount::InWall) {
+        if (const auto place = placer.fitIntoWall())
+            return place;
+        if (placer.fitOntoWall())
+            return {};
+    }
     placer.put();
     leadUpstairs(part);
+    return {};
 }
