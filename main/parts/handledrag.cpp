@@ -72,7 +72,8 @@ private:
     void moveAlongAxis(double way);
     void turn(const Ray &ray, const PaneMouse &mouse);
     void showValues() const;
-    void end();
+    QString storeyBelow() const;
+    void end(const QString &word = {});
 
     Movement m_movement;
     int m_pane;
@@ -274,7 +275,7 @@ void SelectionDrag::release(const PaneMouse &mouse)
     if (!m_begun)
         return;
     m_movement.commit();
-    end();
+    end(storeyBelow());
 }
 
 void SelectionDrag::cancel()
@@ -285,10 +286,23 @@ void SelectionDrag::cancel()
     end();
 }
 
-void SelectionDrag::end()
+/// In the plan of the whole house a thing may have come below a floor, where one would look for it in vain.
+QString SelectionDrag::storeyBelow() const
+{
+    const SceneObject &thing = m_movement.objects()[0];
+    if (m_pane != PaneTop || thing.isShape() || !isThing(thing) || isStoreyChosen())
+        return {};
+    const Box3 box = thing.viewBox();
+    const auto storey = storeyOf(thing);
+    const bool isCovered = workspaceAt((box.min + box.max) / 2.0, {&thing, 1}).floor > box.max.z;
+    return storey && isCovered ? u"「%1」は%2にあります"_s.arg(thing.name(), storey->name) : QString();
+}
+
+void SelectionDrag::end(const QString &word)
 {
     Qmi_SetDragMode(false);
-    RX_UICTL::ShowStatusMessage(m_movement.refusal()); // the values would outlast the next undo
+    const QString &refusal = m_movement.refusal();
+    RX_UICTL::ShowStatusMessage(refusal.isEmpty() ? word : refusal); // the values would outlast the next undo
     RX_MAIN::RedrawAllPanes();
 }
 

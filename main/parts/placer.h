@@ -74,6 +74,7 @@ private:
     Vec3 footAt(const Target &target) const;
     Vec3 footBeside(const Target &target, Vec3 foot) const;
     double heightAt(const Space &space, const Vec3 &place, double highest = HUGE_VAL) const;
+    bool fitsOn(const Vec3 &place) const;
     std::optional<double> groundAround(const Space &space, const Vec3 &place) const;
     std::optional<Vec3> placeOver(const Space &space, const Vec3 &place, double height) const;
     std::optional<Vec3> frontOfFurnitureAt(const Vec3 &place) const;
@@ -96,6 +97,7 @@ private:
     bool isSmall() const;
     bool isBeforeFurniture() const;
     bool goesUnder(const Space &space, const Vec3 &place) const;
+    std::optional<double> keptHeight(const Vec3 &place) const;
     std::optional<Vec3> onSight(double height, const Target &target) const;
     std::optional<Target> underPointer(const Target &target) const;
     Target held(const Target &target) const;

@@ -35,8 +35,8 @@ struct Grip {
     double cover = 0; // so far from the eye one looks through all: something was before the thing
     Rest rest;
     Box3 box;
+    double storey; // the floor there, or behind the facade on which it hangs
     Vec3 origin;
-    double storey;  // of what hung on a wall
     bool wasAtWall; // with its back
     bool lookedAtWall;
     std::span<const SceneObject> passed{}; // nothing of it is in the way: the thing, and all that stands on it
