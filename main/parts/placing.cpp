@@ -445,8 +445,8 @@ void Placer::hangOnWall(const WallSection::Face &wall, const Target &target)
         const double lintel = target.storey + UsualLintel,
                      top = wall.fitting >= 0 ? SceneObject::Part(wall.fitting).viewBox().max.z : lintel;
         const auto head = headBehind(side, middle, std::min(top, lintel) - BelowHead);
-        const bool fitsAbove =
-            head && *head + 2 * m_half.z <= end && isBetweenWalls(Vec3(glm::dvec2(air), target.storey + HeadRoom));
+        const bool fitsAbove = m_mount == Mount::Flat && head && *head + 2 * m_half.z <= end &&
+                               isBetweenWalls(Vec3(glm::dvec2(air), target.storey + HeadRoom));
         middle.z = fitsAbove ? *head + Gap + m_half.z : top - m_half.z;
     }
     middle.z = std::max(std::min(middle.z, end - m_half.z), target.storey + m_half.z);
