@@ -488,8 +488,8 @@ void Placer::lieOnRoof(const PickHit &roof)
 /// Nearby, if the ridge, the eaves or another panel leave none here.
 void Placer::findRoomOnRoof(const PickHit &roof) const
 {
-    constexpr double Step = 50, Play = 5, Above = 100; // another panel
-    constexpr int Farthest = 20;
+    constexpr double Step = 100, Play = 5, Above = 100; // another panel
+    constexpr int Farthest = 10;
     const std::array<Vec3, 8> corners = m_part.corners();
     const Vec3 middle = (corners[0] + corners[3]) / 2.0;
     const auto isOnRoof = [&](const Vec3 &way) {

@@ -6,6 +6,7 @@
 #include "engine/views.h"
 #include "main/core/camera.h"
 #include "main/core/partqueries.h"
+#include "main/core/placement.h"
 #include "main/foundation/state.h"
 #include "main/parts/picking.h"
 
@@ -132,18 +133,19 @@ PickHit Placer::pointedAt() const
     return {.point = onBasePlane(), .normal = Up};
 }
 
-/// On which a solar panel comes to lie, if one points at one. From a roof it goes on along that in the plan, too, which
-/// shows the rooms.
+/// On which a solar panel comes to lie, if one points at one. The plan shows the rooms below, but unless one of their
+/// storeys is chosen nobody means these.
 std::optional<PickHit> Placer::roofThere() const
 {
     constexpr double Steepest = 0.1, Sky = 1e5;
     PickHit hit = pointedAt();
-    if (m_spot.pane == PaneTop && m_grip && m_grip->rest.on == Rest::Slope)
-        for (const PickHit &top : wholeHouseAlong({Vec3(glm::dvec2(m_ray.origin), Sky), -Up}, itself()))
-            if (!bearsNothing(top)) {
-                hit = top;
-                break;
-            }
+    if (m_spot.pane == PaneTop) {
+        const auto above = wholeHouseAlong({Vec3(glm::dvec2(m_ray.origin), Sky), -Up}, itself());
+        const auto top = std::ranges::find_if_not(above, bearsNothing);
+        const bool isMeant = !isStoreyChosen() || (m_grip && m_grip->rest.on == Rest::Slope);
+        if (top != above.end() && (isMeant || isPartWithin(top->part, MDL_MAIN::GetAllocateParts())))
+            hit = *top;
+    }
     const bool bears = hit.normal.z > Steepest && !isWall(hit) && !bearsNothing(hit);
     return bears && isCover(hit, itself()) ? std::optional(hit) : std::nullopt;
 }
