@@ -195,7 +195,7 @@ std::optional<Placer::Target> Placer::withRoom(Target target, double before)
 {
     moveTo(footAt(target) + Up * m_half.z);
     if (!m_room)
-        m_room.emplace(m_part, target.air);
+        m_room.emplace(m_part, target.air, 2 * glm::length(glm::dvec2(m_half)));
     const auto aside = m_room->wayTo(m_part, before);
     if (!aside)
         return {};
