@@ -10,6 +10,9 @@
 #include <numeric>
 #include <ranges>
 
+static constexpr double Gap = 100, // mm between the walls of two rooms, which nobody sees
+    Joint = 1;                     // between walls that go on in each other
+
 WallFrame::WallFrame(const WholeWall &wall)
     : m_wall(wall), m_fromView(glm::inverse(placementMatrix(wall.placement)) *
                                matrixBetween(asLevel(EditSelection.CurrentParts), wall.part))
@@ -186,7 +189,6 @@ static int distanceInTree(int part, int owner)
 static std::vector<int> backToBack(int wall, const std::vector<WallFrame> &walls, const std::vector<int> &among,
                                    const std::function<bool(const WallFrame &)> &isMeant)
 {
-    constexpr double Gap = 100; // between the walls of two rooms, which nobody sees
     const WallFrame &own = walls[wall];
     std::vector<std::pair<int, Box3>> others;
     for (const int other : among)
@@ -288,33 +290,67 @@ static Stretch coveredBy(const WallFrame &other, const WallFrame &wall, double f
     return covered;
 }
 
-std::vector<Stretch> roomAlong(const SceneObject &fitting, const std::vector<int> &through,
-                               const std::vector<WallFrame> &walls, const Stretch &stood, std::vector<Stretch> taken)
+namespace
 {
-    constexpr double Touching = 10, Skirting = 200, Joint = 1; // mm
+/// Covered by walls that meet the line of a fitting, on one side or both. Those of two rooms are one.
+struct Partition : Stretch {
+    std::array<bool, 2> sides{}; // before it, behind it
+};
+/// The line in which a fitting stands, in fractions of its first wall.
+struct WallLine {
+    std::array<double, 2> faces{0, 1}; // of all walls through which it passes, across the line
+    std::vector<Partition> across{};
+    std::vector<Stretch> along{}; // of walls that go on in it
+};
+
+WallLine lineOf(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls)
+{
+    constexpr double Touching = 10, Skirting = 200; // mm
     const WallFrame &own = walls[through[0]];
     const Box3 box = own.boxOf(fitting.corners());
-    double front = box.min.y, back = box.max.y;
+    WallLine line;
+    auto &[front, back] = line.faces;
     for (const int wall : through) {
         const Box3 its = own.boxOf(walls[wall].corners());
-        front = std::min(front, its.min.y - Touching / own.size().y);
-        back = std::max(back, its.max.y + Touching / own.size().y);
+        front = std::min(front, its.min.y);
+        back = std::max(back, its.max.y);
     }
-    std::vector<Stretch> line; // walls that go on in this one's
+    const double touching = Touching / own.size().y, first = std::min(box.min.y, front - touching),
+                 last = std::max(box.max.y, back + touching);
+    std::vector<Partition> across;
     for (const WallFrame &other : walls) {
         const Box3 its = own.boxOf(other.corners());
-        if (its.min.y > back || its.max.y < front || its.min.z > box.max.z || its.max.z < box.min.z ||
+        if (its.min.y > last || its.max.y < first || its.min.z > box.max.z || its.max.z < box.min.z ||
             other.size().z < Skirting)
             continue;
         if (!other.isParallelTo(own))
-            taken.push_back(coveredBy(other, own, front, back));
+            across.push_back(
+                {coveredBy(other, own, first, last), {its.min.y<front - touching, its.max.y> back + touching}});
         else if (its.min.y < 0.5 && its.max.y > 0.5)
-            line.push_back({its.min.x, its.max.x});
+            line.along.push_back({its.min.x, its.max.x});
     }
-    std::ranges::sort(line, {}, &Stretch::from);
+    std::ranges::sort(line.along, {}, &Stretch::from);
+    std::ranges::sort(across, {}, &Partition::from);
+    for (const Partition &wall : across)
+        if (wall.from >= wall.to) {
+            continue;
+        } else if (line.across.empty() || wall.from > line.across.back().to + Gap / own.size().x) {
+            line.across.push_back(wall);
+        } else {
+            Partition &both = line.across.back();
+            both.to = std::max(both.to, wall.to);
+            for (const int side : {0, 1})
+                both.sides[side] |= wall.sides[side];
+        }
+    return line;
+}
+
+std::vector<Stretch> roomIn(const WallLine &line, double joint, const Stretch &stood, std::vector<Stretch> taken)
+{
+    std::ranges::copy(line.across, std::back_inserter(taken));
     double end = -HUGE_VAL;
-    for (const auto &[from, to] : line) {
-        if (from > end + Joint / own.size().x)
+    for (const auto &[from, to] : line.along) {
+        if (from > end + joint)
             taken.push_back({end, from});
         end = std::max(end, to);
     }
@@ -335,19 +371,85 @@ std::vector<Stretch> roomAlong(const SceneObject &fitting, const std::vector<int
     return room;
 }
 
-double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls,
-                       const Stretch &stood)
+/// How far something has to go into a room that it fits into. In a narrow hall the frame of a door ends within the
+/// partitions beside it, on both sides alike.
+std::optional<double> wayInto(const Stretch &room, const Stretch &fitting, const std::vector<Partition> &partitions)
 {
-    constexpr double Farthest = 4000; // mm
+    const auto wayBetween = [&](double from, double to, double best) {
+        const double low = from - fitting.from, high = to - fitting.to;
+        return low <= high + 1e-9 ? std::optional(std::max(low, std::min(high, best))) : std::nullopt;
+    };
+    if (const auto way = wayBetween(room.from, room.to, 0))
+        return way;
+    double from = room.from, to = room.to;
+    for (const Partition &wall : partitions) {
+        if (wall.from < room.from && room.from <= wall.to)
+            from = wall.from;
+        if (wall.from <= room.to && room.to < wall.to)
+            to = wall.to;
+    }
+    return wayBetween(from, to, (room.from + room.to - fitting.from - fitting.to) / 2);
+}
+} // namespace
+
+std::vector<Stretch> roomAlong(const SceneObject &fitting, const std::vector<int> &through,
+                               const std::vector<WallFrame> &walls, const Stretch &stood, std::vector<Stretch> taken)
+{
+    return roomIn(lineOf(fitting, through, walls), Joint / walls[through[0]].size().x, stood, std::move(taken));
+}
+
+/// The rooms before and behind the wall at this place, as far as they have it in common. Outdoors is no room.
+static Stretch roomAt(double at, const WallLine &line, const WallFrame &own)
+{
+    constexpr double Breast = 1000, Inside = 150; // mm
+    const Corners &corners = own.corners();
+    const Vec3 along = corners[1] - corners[0], across = corners[2] - corners[0];
+    Stretch room{-HUGE_VAL, HUGE_VAL};
+    for (const int side : {0, 1}) {
+        const double depth = line.faces[side] + (side ? Inside : -Inside) / own.size().y;
+        if (!isBetweenWalls(corners[0] + along * at + across * depth + Vec3(0, 0, Breast)))
+            continue;
+        for (const Partition &wall : line.across)
+            if (wall.sides[side]) {
+                room.from = wall.to < at ? std::max(room.from, wall.to) : room.from;
+                room.to = wall.from > at ? std::min(room.to, wall.from) : room.to;
+            }
+    }
+    return room;
+}
+
+double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls,
+                       const Stretch &stood, const std::optional<Vec3> &pointed)
+{
     const WallFrame &own = walls[through[0]];
     const Box3 box = own.boxOf(fitting.corners());
-    double least = Farthest / own.size().x;
-    for (const auto &[from, to] : roomAlong(fitting, through, walls, stood)) {
-        const double low = from - box.min.x, high = to - box.max.x, way = std::max(low, std::min(high, 0.0));
-        if (low <= high + 1e-9 && std::abs(way) < std::abs(least))
-            least = way;
+    Corners there;
+    there.fill(pointed.value_or(Vec3(0)));
+    const double at = std::clamp(pointed ? own.boxOf(there).min.x : (box.min.x + box.max.x) / 2, 0.0, 1.0);
+    const WallLine line = lineOf(fitting, through, walls);
+    std::vector<Stretch> rooms = roomIn(line, Joint / own.size().x, stood, {});
+    const auto wayTo = [at](const Stretch &room) { return std::max({room.from - at, at - room.to, 0.0}); };
+    std::ranges::sort(rooms, {}, wayTo);
+    std::optional<Stretch> meant;
+    for (const Stretch &room : rooms) {
+        if (wayTo(room) > 0 && !meant)
+            meant = roomAt(at, line, own);
+        if (!meant || (room.from < meant->to && room.to > meant->from))
+            if (const auto way = wayInto(room, {box.min.x, box.max.x}, line.across))
+                return *way;
     }
-    return least < Farthest / own.size().x ? least : 0;
+    return 0;
+}
+
+bool isCrossed(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls)
+{
+    constexpr double Play = 1; // mm
+    const WallFrame &own = walls[through[0]];
+    const Box3 box = own.boxOf(fitting.corners());
+    const double play = Play / own.size().x;
+    return std::ranges::any_of(lineOf(fitting, through, walls).across, [&](const Partition &wall) {
+        return wall.from > box.min.x + play && wall.to < box.max.x - play;
+    });
 }
 
 std::vector<Fitting> fittingsAmong(const std::vector<WallFrame> &walls)

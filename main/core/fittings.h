@@ -71,10 +71,12 @@ struct Stretch {
 std::vector<Stretch> roomAlong(const SceneObject &fitting, const std::vector<int> &through,
                                const std::vector<WallFrame> &walls, const Stretch &stood,
                                std::vector<Stretch> taken = {});
-/// How far it has to go along the wall until it stands there. What is too wide for a room comes to the next one in the
-/// line of the wall that has place for it.
+/// How far it has to go along the wall until it stands in the room where one points, or else where its middle is. Its
+/// frame may end within the partitions beside it. What is still too wide stays.
 double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls,
-                       const Stretch &stood);
+                       const Stretch &stood, const std::optional<Vec3> &pointed = {});
+/// Another wall runs across it, and would stand in its opening.
+bool isCrossed(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls);
 
 /// A door or window, wherever it stands, or another part that fills an opening.
 struct Fitting {

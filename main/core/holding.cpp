@@ -58,7 +58,8 @@ std::array<Vec3, 5> pointsOf(const Box3 &box, double height, double share = 0.3)
     return {middle, middle + Vec3(x, y, 0), middle + Vec3(-x, y, 0), middle + Vec3(x, -y, 0), middle - Vec3(x, y, 0)};
 }
 
-/// What stands on the floor may come to stand on a rug; what stands on furniture, on other furniture too.
+/// What stands on the floor may come to stand on a rug; what stands on furniture, on other furniture too: where that
+/// goes on or is about as high, whatever is above it, such as the cupboard over a kitchen counter.
 double heightAt(const Vec3 &place, const Rest &rest, Objects without)
 {
     const bool onFurniture = rest.on == Rest::Furniture;
@@ -67,7 +68,11 @@ double heightAt(const Vec3 &place, const Rest &rest, Objects without)
     const Space space = spaceFor(place, rest.followsTab, without);
     if (rest.on == Rest::Storey)
         return stairsHeight(space, place, rest.followsTab, without);
-    return onFurniture ? standingHeight(space, place, without) : groundHeight(space, place, without);
+    if (!onFurniture)
+        return groundHeight(space, place, without);
+    const double near = standingHeight(space, place, without, place.z + RugHeight);
+    return near > std::max(place.z - StepHeight, space.floor + RugHeight) ? near
+                                                                          : standingHeight(space, place, without);
 }
 
 /// At the back of a cupboard or a shelf that is too deep to be one of `thingsOnWalls`, or of a curtain. Its middle may

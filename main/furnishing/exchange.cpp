@@ -127,7 +127,7 @@ bool canTakePlaceOf(const SceneObject &old, const QString &file)
     if (part.part < 0)
         return true; // the command tells why it can't be read
     const QString folder = QFileInfo(file).path();
-    const Mount former = mountOf(old, {}), mount = mountOf(part, folder);
+    const Mount former = mountOf(old, {}, old.ownBox().min.z), mount = mountOf(part, folder, footInFile(part));
     for (const Mount only : {Mount::InWall, Mount::Hanging})
         if (former == only || mount == only)
             return former == mount;
@@ -172,6 +172,7 @@ void Mai_ChangeParts(const QString &file)
     leadUpstairs(part);
     walls.settle(WallOpenings::Exact);
     content &&isPiece(part) ? content->moveInto(part) : putOnto(part, upon);
+    setCompanyFree(part.part);
     emit events().partAdded(part.part);
     if (id != -1)
         Qmi_SetWorkPartsID(part.part, id, flags);

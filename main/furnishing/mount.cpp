@@ -7,18 +7,25 @@
 
 static constexpr double High = 300; // above the floor: there showers and wall cabinets begin
 
-Mount Furnishing::mountOf(const SceneObject &part, const QString &folder)
+Mount Furnishing::mountOf(const SceneObject &part, const QString &folder, double foot)
 {
     if (isFitting(part.part))
         return Mount::InWall;
     const PartsCategory category = Pal_GetPartsCategory(folder);
     const Box3 box = part.ownBox();
     const bool isOutdoors = category == PartsCategory::Exterior;
-    if (category == PartsCategory::Ceiling || (box.max.z < 1 && box.min.z < -1 && !isOutdoors))
+    if (category == PartsCategory::Ceiling || (box.max.z < 1 && foot < -1 && !isOutdoors))
         return Mount::Hanging; // what hangs lies below its origin
-    if (isFolderForWalls(folder) || (box.min.z > High && !isOutdoors))
+    if (isFolderForWalls(folder) || (foot > High && !isOutdoors))
         return Mount::OnWall;
     return isMadeForWalls(box) && !isOutdoors ? Mount::Flat : Mount::Standing;
+}
+
+double Furnishing::footInFile(const SceneObject &part)
+{
+    const Placement placement = part.realPlacement();
+    const double origin = glm::length(glm::dvec2(placement.position)) < 1e-3 ? placement.position.z : 0;
+    return origin + part.ownBox().min.z * placement.scale.z;
 }
 
 double Furnishing::heightOnWall(const SceneObject &part)
@@ -30,9 +37,8 @@ double Furnishing::heightOnWall(const SceneObject &part)
     return height > High ? height : 0;
 }
 
-void Furnishing::hangAtItsHeight(const SceneObject &part)
+void Furnishing::hangAt(double height, const SceneObject &part)
 {
-    const double own = part.ownBox().min.z * part.realPlacement().scale.z, height = heightOnWall(part);
-    if (own > High && height > 0)
-        part.shift({0, 0, own - height});
+    if (const double now = heightOnWall(part); height > High && now > 0)
+        part.shift({0, 0, height - now});
 }

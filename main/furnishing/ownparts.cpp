@@ -2,6 +2,7 @@
 
 #include "HostUtil/extendblocks.h"
 #include "HostUtil/partsattributes.h"
+#include "engine/engineaside.h"
 #include "engine/loadsave.h"
 #include "engine/materials.h"
 #include "engine/pictures.h"
@@ -14,6 +15,7 @@
 #include "main/foundation/workfolder.h"
 #include "main/furnishing/mount.h"
 #include "main/furnishing/outside.h"
+#include "main/furnishing/partfile.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/output/thumbnail.h"
 #include "main/palette/libraryfolders.h"
@@ -55,12 +57,28 @@ std::vector<int> treeOf(int top)
     return parts;
 }
 
-/// As in the library: the middle of the foot, or of the top of what hangs below its base point. Of what hangs on a wall
-/// so far above the floor it lies on that.
-Vec3 basePointOf(const Box3 &box, double aboveFloor)
+/// The point of the part that becomes the origin of its file, and how high that is above the floor then.
+struct BasePoint {
+    Vec3 point{};
+    double height = 0;
+};
+/// One that the user has set within the part stays. Else it is the middle of the foot, as in the library, or of the top
+/// of what hangs from a ceiling; on a wall it is as high as it was.
+BasePoint basePointOf(const SceneObject &part)
 {
-    const bool hangs = box.max.z < 1 && box.min.z < -1;
-    return {(box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, hangs ? box.max.z : box.min.z - aboveFloor};
+    constexpr double Play = 1;
+    const Box3 box = part.ownBox();
+    const Hold::Kind hold = holdOf(part).kind;
+    const bool isHeld = hold == Hold::Standing || hold == Hold::OnWall,
+               hangs = !isHeld && box.max.z < Play && box.min.z < -Play,
+               isSet = glm::all(glm::lessThan(box.min, Vec3(Play))) && glm::all(glm::greaterThan(box.max, Vec3(-Play)));
+    const double above = heightOnWall(part);
+    const Vec3 middle = (box.min + box.max) / 2.0, point = isSet ? Vec3(0)
+                                                                 : Vec3(middle.x, middle.y,
+                                                                        hangs       ? box.max.z
+                                                                        : above > 0 ? 0
+                                                                                    : box.min.z);
+    return {point, hangs ? 0 : above - (box.min.z - point.z) * part.realPlacement().scale.z};
 }
 
 QImage photograph()
@@ -93,7 +111,7 @@ std::optional<QString> pathFor(MainWindow &window, const QString &folder, const 
 }
 
 /// What the user has made of a product of the library is no longer that of its maker, and has its own size.
-void describeAsOwn(int part, const QString &name)
+void describeAsOwn(int part, const QString &name, const Vec3 &size)
 {
     constexpr int Sizes[] = {5, 6, 7};
     AttributeText text;
@@ -106,10 +124,8 @@ void describeAsOwn(int part, const QString &name)
     PartsAttributeBlock block = *GetPartsAttributeBlock(part);
     if (block.strings.isEmpty())
         return;
-    Box3 box;
-    Qmi_GetPartsBoundary(part, BoxFrame::Parent, box);
     for (int axis = 0; axis < 3; ++axis)
-        SetPartsAttribute(block, Sizes[axis], QString::number(qRound(box.max[axis] - box.min[axis])));
+        SetPartsAttribute(block, Sizes[axis], QString::number(qRound(size[axis])));
     if (!name.isEmpty())
         SetPartsAttribute(block, ItemName, name);
     SetPartsAttribute(block, ItemMaker, {});
@@ -156,25 +172,30 @@ bool saveAsPartFile(int part, const QString &path, const QString &name)
 {
     const QTemporaryDir scratch(workFolder() + u"/part"_s);
     const QString plain = scratch.filePath(u"part.q3d"_s);
-    const Vec3 size = SceneObject::Part(part).realPlacement().scale;
-    const double aboveFloor = heightOnWall(SceneObject::Part(part));
+    const SceneObject source = SceneObject::Part(part);
+    const Vec3 size = source.realPlacement().scale;
+    const Box3 box = source.ownBox();
+    const BasePoint base =
+        Qmi_CheckAction(Qmi_GetPartsModelIndex(part)) ? BasePoint() : basePointOf(source); // it turns about that
     SceneData content;
-    if (!scratch.isValid() || Qmi_PrepareSave(part, scratch.path(), true, content) < 0 ||
-        writeModelFile(content, part, plain, {}) < 0)
-        return false;
+    {
+        const EngineAside aside;
+        takeCompany(part);
+        if (!scratch.isValid() || Qmi_PrepareSave(part, scratch.path(), true, content) < 0 ||
+            writeModelFile(content, part, plain, {}) < 0)
+            return false;
+    }
     const Workbench bench;
     const int copy = Qmi_LoadFile(0, plain);
     if (copy < 0)
         return false;
     const SceneObject object = SceneObject::Part(copy);
-    object.setPlacement({.scale = size});
-    const PartContent inner(copy);
-    if (!Qmi_CheckAction(Qmi_GetPartsModelIndex(copy))) // which turns about its base point
-        inner.shift(basePointOf(inner.box, aboveFloor / size.z), false);
+    PartContent(copy).shift(base.point, false);
+    object.setPlacement({.position = {0, 0, base.height}, .scale = size});
     object.setLocked(false);
     Qmi_SetWorkPartsID(copy, -1, isFitting(copy) ? FittingFlag : 0);
     Qmi_SetPartsLayerDispSW(copy, false);
-    describeAsOwn(copy, name);
+    describeAsOwn(copy, name, (box.max - box.min) * glm::abs(size));
     for (const int block : {PhotoBlock, PartsInfoBlock, PartsFixedBlock, PartsMoreInfoBlock})
         copyExPartsInfoToHeadEx(copy, block);
     return Qmi_SaveFile(copy, path,

@@ -1,6 +1,7 @@
 // A part comes into the scene when the pointer enters a pane, follows it, and stays where it is dropped.
 
 #include "engine/scene.h"
+#include "engine/takeback.h"
 #include "engine/views.h"
 #include "main/commands/imports.h"
 #include "main/core/currentstep.h"
@@ -63,13 +64,15 @@ public:
             return true; // the drop tells why
         if (!m_trial && !LoadDragDropParts())
             return false;
-        m_walls->putBack(); // or the pointer would look through the part's own opening
-        if (m_mount != Mount::InWall)
-            m_part.setPlacement(m_placement);
-        putWherePointed(spot, m_part, m_mount);
+        Qmi_TakeBack({}, *m_arrived); // only the place where it is now counts, not the way there
+        const double foot = footInFile(m_part);
+        const auto inWall = putWherePointed(spot, m_part, m_mount);
         if (spot.pane == PaneTop && m_mount == Mount::OnWall)
-            hangAtItsHeight(m_part);
-        m_walls->settle();
+            hangAt(foot, m_part);
+        WallOpenings walls = *m_walls;
+        walls.settle(WallOpenings::Near, inWall);
+        if (std::exchange(m_refusal, walls.refusal()) != walls.refusal())
+            RX_UICTL::ShowStatusMessage(m_refusal);
         RX_MAIN::RedrawAllPanes();
         return true;
     }
@@ -79,7 +82,7 @@ public:
         if (!m_trial)
             return;
         Qmi_SetDragMode(false);
-        m_walls->putBack();
+        Qmi_TakeBack({}, *m_arrived);
         Qmi_DeleteParts(m_part.part);
         m_trial.reset();
     }
@@ -98,6 +101,7 @@ public:
         const auto storey = storeyOf(m_part);
         if (storey)
             enter(*storey);
+        setCompanyFree(m_part.part);
         emit events().partAdded(m_part.part);
         m_trial->keep();
         m_trial.reset();
@@ -105,7 +109,7 @@ public:
         if (const QString missing = leftOutOfDrawing(m_file); !missing.isEmpty())
             RX_UICTL::ShowStatusMessage(
                 u"「%1」を配置しました。読み込めなかったもの：%2"_s.arg(m_part.name(), missing));
-        else if (m_walls->refusal().isEmpty())
+        else if (m_refusal.isEmpty())
             RX_UICTL::ShowStatusMessage(
                 u"「%1」を%2配置しました"_s.arg(m_part.name(), storey ? storey->name + u'に' : QString()));
         Prt_PropGuide::showOnce();
@@ -139,12 +143,12 @@ private:
             return false;
         }
         const QString folder = QFileInfo(m_file).path();
-        m_mount = g_OpenWindowMode ? Mount::InWall : mountOf(m_part, folder);
+        m_mount = g_OpenWindowMode ? Mount::InWall : mountOf(m_part, folder, footInFile(m_part));
         if (m_mount != Mount::InWall && naviStepEffects().placeKind == NaviPlaceKind::Ceiling)
             m_mount = Mount::Hanging;
-        m_placement = m_part.placement();
         Qmi_SetPartsVisibleGroup(m_part.part, visibleGroupOf(m_mount == Mount::Hanging ? PartsCategory::Ceiling
                                                                                        : Pal_GetPartsCategory(folder)));
+        m_arrived = Qmi_Snapshot();
         Qmi_SetDragMode(true);
         return true;
     }
@@ -152,9 +156,10 @@ private:
     const QString m_file;
     std::optional<Trial> m_trial; // while the part is in the scene
     SceneObject m_part;
-    Placement m_placement; // that of its file: a wall turns it only while the pointer is there
     Mount m_mount = Mount::Standing;
-    std::optional<WallOpenings> m_walls;
+    std::optional<WallOpenings> m_walls;        // before it came
+    std::shared_ptr<const SceneData> m_arrived; // the design with the part as its file has it
+    QString m_refusal;                          // of a wall, in the status bar
 };
 } // namespace
 

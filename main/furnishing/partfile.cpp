@@ -1,11 +1,17 @@
 #include "main/furnishing/partfile.h"
 
+#include "engine/blocks.h"
+#include "engine/copies.h"
 #include "engine/data/drawmesh.h"
 #include "engine/loadsave.h"
 #include "formats/filekinds.h"
 #include "main/commands/imports.h"
+#include "main/core/coordinates.h"
 #include "main/core/partqueries.h"
+#include "main/core/sceneobject.h"
+#include "main/foundation/events.h"
 #include "main/palette/libraryfolders.h"
+#include "main/parts/clipboard.h"
 
 #include <QCache>
 #include <QDateTime>
@@ -13,6 +19,7 @@
 
 namespace
 {
+constexpr int CompanyBlock = 337;        // of a part (docs/hostutil.md)
 constexpr int KeptKilobytes = 16 * 1024; // as the files have them, compressed
 
 struct ReadFile {
@@ -43,6 +50,27 @@ int readPart(int parent, const QString &path)
     kept.insert(path, new ReadFile{info.lastModified(), info.size(), content}, 1 + info.size() / 1024);
     return takePartFile(parent, std::move(content), path);
 }
+
+/// It stays where it is.
+void moveTo(int part, int parent)
+{
+    const SceneObject object = SceneObject::Part(part);
+    const Placement there = placementIn(object.placement(), object.frame(), parent);
+    Qmi_MoveParts(part, parent);
+    object.setPlacement(there);
+}
+
+/// A shape gets a part of its own.
+int asPart(const SceneObject &object)
+{
+    if (!object.isShape())
+        return object.part;
+    const int part = Qmi_CreateChildParts(object.frame()), model = Qmi_CreateModel();
+    Qmi_AddModel(part, model);
+    Qmi_SetPartsName(part, object.name());
+    Qmi_CopierOf(object.model, object.shape)(model);
+    return part;
+}
 } // namespace
 
 int Furnishing::loadPart(int parent, const QString &file)
@@ -55,4 +83,23 @@ int Furnishing::loadPart(int parent, const QString &file)
     if (category == PartsCategory::Door || category == PartsCategory::Window || isFitting(part))
         markAsFitting(part);
     return part;
+}
+
+void Furnishing::takeCompany(int part)
+{
+    for (const SceneObject &object : Clipboard::companyOf(SceneObject::Part(part))) {
+        const int member = asPart(object);
+        moveTo(member, part);
+        Qmi_SetPartsExtendBlockDataEx(member, CompanyBlock, "1");
+    }
+}
+
+void Furnishing::setCompanyFree(int part)
+{
+    for (const int member : childrenOf(part))
+        if (!ReadPartsExtendBlock(member, CompanyBlock).isEmpty()) {
+            Qmi_DeletePartsExtendBlockEx(member, CompanyBlock);
+            moveTo(member, Qmi_GetParentPartsIndex(part));
+            emit events().partAdded(member);
+        }
 }

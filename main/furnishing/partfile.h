@@ -11,6 +11,11 @@ namespace Furnishing
 /// and pictures.
 int loadPart(int parent, const QString &file);
 
+/// What stood or hung on a part goes into its file with it, as a copy takes it along.
+void takeCompany(int part);
+/// Where the part has been put, that is there by itself again.
+void setCompanyFree(int part);
+
 /// After it has come into the scene from this file, which the history has from now on.
 void showAsSelected(int part, const QString &file);
 

@@ -11,6 +11,8 @@ Grip::Grip(const SceneObject &part, const Vec3 &point, const Rest &rest)
     : held(transformed(glm::inverse(placementMatrix(part.placement())), part.fromView(point))), rest(rest),
       box(standingBox(part)), origin(part.toView(part.placement().position))
 {
+    const double above = std::min((box.max.z - box.min.z) / 2, StepHeight); // it may be sunk into the floor
+    storey = spaceAt(footPoints(box)[0] + Up * above, {&part, 1}).floor;
     wasAtWall = airBehind(part) < Against;
     lookedAtWall = airBefore(part) < AtWall;
 }
@@ -27,6 +29,19 @@ bool Placer::goesUnder(const Space &space, const Vec3 &place) const
 {
     return m_grip && m_grip->rest.on == Rest::Floor && !isSmall() &&
            Qmi_GetPartsVisibleGroup(m_part.part) == GroupFurniture && hasRoomForSeat(space, place, itself());
+}
+
+/// In the plan what is dragged stands as after the arrow keys, whatever is above or below; only a bowl goes from the
+/// floor onto the table.
+std::optional<double> Placer::keptHeight(const Vec3 &place) const
+{
+    const bool climbs = m_grip && m_grip->rest.on == Rest::Floor && isSmall() &&
+                        Qmi_GetPartsVisibleGroup(m_part.part) != GroupFurniture;
+    if (!m_grip || m_spot.pane != PaneTop || climbs)
+        return {};
+    const Vec3 half(glm::dvec2(m_half), 0), foot(glm::dvec2(place), m_grip->box.min.z);
+    return foot.z + m_grip->rest.depth +
+           liftTo(m_grip->rest, {foot - half, foot + half + Up * (2 * m_half.z)}, itself());
 }
 
 /// The point of the line of sight that is so high, unless something is before it.
@@ -90,7 +105,7 @@ Vec3 Placer::heldOnWall(const WallSection::Face &side, const Target &target) con
                m_ray.direction * (glm::dot(glm::dvec2(m_ray.origin) - side.point, side.out) - before) / approach;
     }
     const Vec3 start = footPoints(m_grip->box)[0], foot = heldBeside(side, target, held);
-    const double usual = start.z + target.storey - spaceAt(start, itself()).floor, rise = foot.z - usual,
+    const double usual = start.z + target.storey - m_grip->storey, rise = foot.z - usual,
                  beside = glm::distance(glm::dvec2(foot), glm::dvec2(start));
     if (m_spot.pane == PaneTop || !target.side || std::abs(rise) < beside / 2)
         return {foot.x, foot.y, usual};
@@ -196,8 +211,9 @@ double Placer::heldTop(double ceiling, const Space &space) const
 
 void dragWherePointed(const PaneSpot &spot, const SceneObject &part, const Grip &grip)
 {
-    // A clock goes from the wall onto a shelf and back.
-    const bool isFlat = grip.rest.on != Rest::Floor && isMadeForWalls(part.ownBox());
+    // A clock goes from the wall onto a shelf and back. In the plan what is below it says nothing.
+    const bool staysOnWall = spot.pane == PaneTop && grip.rest.on == Rest::Wall,
+               isFlat = !staysOnWall && grip.rest.on != Rest::Floor && isMadeForWalls(part.ownBox());
     const Mount mount = grip.rest.on == Rest::Ceiling ? Mount::Hanging
                         : isFlat                      ? Mount::Flat
                         : grip.rest.on == Rest::Wall  ? Mount::OnWall

@@ -54,8 +54,7 @@ struct PasteOffset {
 PasteOffset placeElsewhere;
 bool isFromElsewhere = false;
 
-/// The engine's buffer holds the copied object without what goes along with it: what stands back to back with a wall,
-/// doors and windows, and what stands or hangs there.
+/// The engine's buffer holds the copied object without what goes along with it.
 struct CopiedCompany {
     struct Member {
         std::function<SceneObject(int target)> addTo;
@@ -109,11 +108,7 @@ void copyCompany(const SceneObject &source)
     copiedCompany = {source.frame(), matrixOf(source), {}};
     const EngineAside onTrial; // of what is longer only the stretch behind the wall is copied
     cutBehind({source});
-    std::vector<SceneObject> along = WallThickness({source}).objects();
-    std::ranges::copy(fittingsBeside(along), std::back_inserter(along));
-    along.erase(along.begin());
-    std::ranges::copy(thingsOn({&source, 1}), std::back_inserter(along));
-    for (const SceneObject &object : along)
+    for (const SceneObject &object : Clipboard::companyOf(source))
         copiedCompany.members.push_back(
             {copierOf(object), object.frame(), object.placement(), matrixBetween(object.frame(), 0)});
 }
@@ -598,6 +593,15 @@ bool Clipboard::copy(const SceneObject &source, bool link, bool inPlace)
     placeElsewhere = withoutItsDesign(source);
     RX_UICTL::ChangeMode(g_MainMode);
     return true;
+}
+
+std::vector<SceneObject> Clipboard::companyOf(const SceneObject &source)
+{
+    std::vector<SceneObject> along = WallThickness({source}).objects();
+    std::ranges::copy(fittingsBeside(along), std::back_inserter(along));
+    along.erase(along.begin());
+    std::ranges::copy(thingsOn({&source, 1}), std::back_inserter(along));
+    return along;
 }
 
 SceneObject Clipboard::pasteInto(int target)

@@ -67,12 +67,13 @@ private:
     void slide(const Ray &ray, QPointF position);
     std::vector<PickHit> seenBehind(const Ray &ray) const;
     std::optional<PickHit> houseAlong(const Ray &ray) const;
-    std::optional<Vec3> wayInHouse(const Ray &ray) const;
+    Vec3 wayInHouse(const PickHit &there) const;
     std::optional<double> wayAlongAxis(const Ray &ray) const;
     void moveAlongAxis(double way);
     void turn(const Ray &ray, const PaneMouse &mouse);
     void showValues() const;
-    void end();
+    QString storeyBelow() const;
+    void end(const QString &word = {});
 
     Movement m_movement;
     int m_pane;
@@ -146,8 +147,8 @@ void SelectionDrag::slide(const Ray &ray, QPointF position)
     if (fixed == 2 && m_movement.goWherePointed()) // and back to where it was, however it stood there
         return position == m_pressed ? m_movement.shift(Vec3(0)) : m_movement.shiftTo({m_pane, position});
     if (m_followsHouse) {
-        if (const auto way = wayInHouse(ray))
-            m_movement.shiftOverFloor(*way);
+        if (const auto there = houseAlong(ray))
+            m_movement.shiftOverFloor(wayInHouse(*there), there->point);
         return;
     }
     Vec3 normal(0);
@@ -164,7 +165,7 @@ void SelectionDrag::slide(const Ray &ray, QPointF position)
     if (from && to)
         way = m_movement.snapped(fixed == 2 ? straightWay(first, *to - *from) : *to - *from);
     if (way)
-        fixed == 2 ? m_movement.shiftOverFloor(*way) : m_movement.shift(*way);
+        fixed == 2 ? m_movement.shiftOverFloor(*way, to) : m_movement.shift(*way);
 }
 
 /// The things that move are looked through, and so are roofs that are drawn translucent.
@@ -199,14 +200,11 @@ std::optional<PickHit> SelectionDrag::houseAlong(const Ray &ray) const
 
 /// A door or window comes there with the point at which it was taken, and with its middle where it turns to another
 /// wall. The grid leads it along a wall, never out of it.
-std::optional<Vec3> SelectionDrag::wayInHouse(const Ray &ray) const
+Vec3 SelectionDrag::wayInHouse(const PickHit &there) const
 {
-    const auto there = houseAlong(ray);
-    if (!there)
-        return {};
-    const bool turns = std::abs(glm::dot(there->normal, m_along)) > 0.5;
-    const Vec3 way(glm::dvec2(there->point - (turns ? m_middle : m_point)), 0), onGrid = m_movement.snapped(way);
-    const Vec3 out(glm::dvec2(there->normal), 0);
+    const bool turns = std::abs(glm::dot(there.normal, m_along)) > 0.5;
+    const Vec3 way(glm::dvec2(there.point - (turns ? m_middle : m_point)), 0), onGrid = m_movement.snapped(way);
+    const Vec3 out(glm::dvec2(there.normal), 0);
     return onGrid + out * glm::dot(way - onGrid, out);
 }
 
@@ -277,7 +275,7 @@ void SelectionDrag::release(const PaneMouse &mouse)
     if (!m_begun)
         return;
     m_movement.commit();
-    end();
+    end(storeyBelow());
 }
 
 void SelectionDrag::cancel()
@@ -288,10 +286,23 @@ void SelectionDrag::cancel()
     end();
 }
 
-void SelectionDrag::end()
+/// In the plan of the whole house a thing may have come below a floor, where one would look for it in vain.
+QString SelectionDrag::storeyBelow() const
+{
+    const SceneObject &thing = m_movement.objects()[0];
+    if (m_pane != PaneTop || thing.isShape() || !isThing(thing) || isStoreyChosen())
+        return {};
+    const Box3 box = thing.viewBox();
+    const auto storey = storeyOf(thing);
+    const bool isCovered = workspaceAt((box.min + box.max) / 2.0, {&thing, 1}).floor > box.max.z;
+    return storey && isCovered ? u"「%1」は%2にあります"_s.arg(thing.name(), storey->name) : QString();
+}
+
+void SelectionDrag::end(const QString &word)
 {
     Qmi_SetDragMode(false);
-    RX_UICTL::ShowStatusMessage(m_movement.refusal()); // the values would outlast the next undo
+    const QString &refusal = m_movement.refusal();
+    RX_UICTL::ShowStatusMessage(refusal.isEmpty() ? word : refusal); // the values would outlast the next undo
     RX_MAIN::RedrawAllPanes();
 }
 

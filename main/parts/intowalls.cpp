@@ -48,8 +48,8 @@ bool Placer::isShown(const WholeWall &wall) const
     });
 }
 
-/// Within this many pixels. With a height only walls that stand there count. An opening is as good as the wall around
-/// it.
+/// Within this many pixels. With a height all walls that stand there count, and no others. An opening is as good as the
+/// wall around it.
 std::optional<PickHit> Placer::wallNear(int reach, std::optional<double> height) const
 {
     const auto isMeant = [&](const PickHit &hit) {
@@ -69,7 +69,8 @@ std::optional<PickHit> Placer::wallNear(int reach, std::optional<double> height)
     for (double distance = 0; distance <= reach; distance += 0.5)
         for (const QPointF way : {QPointF(1, 0), QPointF(-1, 0), QPointF(0, 1), QPointF(0, -1)}) {
             const QPointF pixel = m_spot.position + way * distance;
-            const std::vector<PickHit> hits = shownThere(rayAt(m_spot.pane, pixel));
+            const Ray ray = rayAt(m_spot.pane, pixel);
+            const std::vector<PickHit> hits = height ? wholeHouseAlong(ray, itself()) : shownThere(ray);
             const auto hit = std::ranges::find_if(hits, [&](const PickHit &h) { return isMeant(h) || endsSight(h); });
             const auto opening = openingAt(pixel, frames);
             if (opening && (hit == hits.end() || opening->distance < hit->distance))
@@ -80,11 +81,11 @@ std::optional<PickHit> Placer::wallNear(int reach, std::optional<double> height)
     return {};
 }
 
-bool Placer::fitIntoWall()
+std::optional<Vec3> Placer::fitIntoWall()
 {
     const auto hit = wallUnderPointer();
     if (!hit)
-        return false;
+        return {};
     const WholeWall wall = wholeWall(hit->part, hit->shape);
     turnTo(wallDirection(wall, m_part));
 
@@ -103,7 +104,7 @@ bool Placer::fitIntoWall()
     const double height = seenFromAbove ? floor + UsualLintel - m_half.z : pointed.z;
     middle.z = 2 * m_half.z >= HeadRoom ? lowest : std::clamp(height, lowest, highest);
     moveTo(middle);
-    return true;
+    return hit->point;
 }
 
 void Placer::turnWithWall()

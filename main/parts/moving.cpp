@@ -113,12 +113,12 @@ void Movement::placeOne(size_t i, const Vec3 &way) const
 }
 
 void letFollow(const Company &company, const std::vector<StoreyHeight> &storeys, WallOpenings &walls,
-               WallOpenings::Place place)
+               WallOpenings::Place place, const std::optional<Vec3> &pointed)
 {
     company.follow();
     for (const StoreyHeight &storey : storeys)
         storey.follow();
-    walls.settle(place);
+    walls.settle(place, pointed);
     emit events().placementChanged();
     RX_MAIN::RedrawAllPanes();
 }
@@ -130,12 +130,12 @@ void Movement::place(const Vec3 &way) const
     m_company.follow();
 }
 
-void Movement::placed() const
+void Movement::placed(const std::optional<Vec3> &pointed) const
 {
     m_meant.clear();
     for (size_t i = 0; i < m_own; ++i)
         m_meant.push_back(putPlacement(m_objects[i]));
-    letFollow(m_company, m_storeys, m_walls, m_place);
+    letFollow(m_company, m_storeys, m_walls, m_place, m_objects.size() == 1 ? pointed : std::nullopt);
 }
 
 void Movement::shift(const Vec3 &way) const
@@ -181,7 +181,7 @@ void Movement::fall() const
     letDown(loose);
 }
 
-void Movement::shiftOverFloor(const Vec3 &way) const
+void Movement::shiftOverFloor(const Vec3 &way, const std::optional<Vec3> &pointed) const
 {
     const auto standAfter = [this](const Vec3 &way) {
         for (size_t i = 0; i < m_own; ++i)
@@ -199,7 +199,7 @@ void Movement::shiftOverFloor(const Vec3 &way) const
             hangOnNearestWall(m_objects[i]);
     m_company.follow();
     fall();
-    placed();
+    placed(pointed);
     for (size_t i = 0; i < m_own; ++i) // a curtain that covered the frame of its window hangs before that meanwhile
         if (m_footing.hangsOnWall(i) && !m_walls.holds(m_objects[i]))
             m_meant[i].position = m_objects[i].fromView(m_objects[i].toView(m_start[i].position) + way);

@@ -33,7 +33,8 @@ public:
     void shift(const Vec3 &way) const;
     /// Over the plan: parts that stood on something or hung from a ceiling do so there too. While gravity is on,
     /// what nothing holds there comes down to what is below.
-    void shiftOverFloor(const Vec3 &way) const;
+    /// The mouse tells where it points, and a door or window comes into the room there.
+    void shiftOverFloor(const Vec3 &way, const std::optional<Vec3> &pointed = {}) const;
     /// Whether the mouse takes them to what one points at, and not over a plane: furniture, lamps and pictures.
     bool goWherePointed() const;
     /// There, as if the thing that was grabbed were dropped. The others keep their places beside it.
@@ -56,7 +57,7 @@ private:
     double liftOf(size_t object, const Vec3 &way) const;
     void placeOne(size_t object, const Vec3 &way) const;
     void fall() const;
-    void placed() const;
+    void placed(const std::optional<Vec3> &pointed = {}) const;
     Placement real(const Placement &ofFirst) const;
     Vec3 sectionSize(int handle, const Vec3 &axis, const Vec3 &target) const;
 
@@ -80,7 +81,7 @@ private:
 
 /// After things were placed: what they hold, the storeys and walls go along, and the windows show it.
 void letFollow(const Company &company, const std::vector<StoreyHeight> &storeys, WallOpenings &walls,
-               WallOpenings::Place place);
+               WallOpenings::Place place, const std::optional<Vec3> &pointed = {});
 /// The angles of a placement after a turn about one of its own axes.
 Vec3 turnedAngles(const Vec3 &rotation, int axis, double degrees);
 /// The real placement with other angles, and the object's own point where it was.

@@ -24,8 +24,8 @@ public:
     Placer(const PaneSpot &spot, const SceneObject &part, Mount mount, const Grip *grip = nullptr);
 
     void put();
-    /// False when no wall is there.
-    bool fitIntoWall();
+    /// Gives the place of the wall; nothing when none is there.
+    std::optional<Vec3> fitIntoWall();
     /// Along the wall of a floor plan, which can't be cut here.
     void turnWithWall();
 
@@ -70,6 +70,7 @@ private:
     Vec3 footAt(const Target &target) const;
     double floorBefore(const WallSection::Face &side, const Vec3 &foot) const;
     double heightAt(const Space &space, const Vec3 &place, double highest = HUGE_VAL) const;
+    bool fitsOn(const Vec3 &place) const;
     std::optional<double> groundAround(const Space &space, const Vec3 &place) const;
     std::optional<Vec3> placeOver(const Space &space, const Vec3 &place, double height) const;
     std::optional<Vec3> frontOfFurnitureAt(const Vec3 &place) const;
@@ -88,6 +89,7 @@ private:
     bool isSmall() const;
     bool isBeforeFurniture() const;
     bool goesUnder(const Space &space, const Vec3 &place) const;
+    std::optional<double> keptHeight(const Vec3 &place) const;
     std::optional<Vec3> onSight(double height, const Target &target) const;
     std::optional<Target> underPointer(const Target &target) const;
     Target held(const Target &target) const;

@@ -68,12 +68,26 @@ bool Placer::liesOnFloor() const { return isFlat() || isStairs(m_part.part) || i
 double Placer::heightAt(const Space &space, const Vec3 &place, double highest) const
 {
     if (isStairs(m_part.part))
-        return stairsHeight(space, place, m_grip ? m_grip->rest.followsTab : isStoreyChosen(), itself());
+        return stairsHeight(space, place, isStoreyChosen(), itself());
+    if (const auto kept = keptHeight(place))
+        return *kept;
     if (!liesOnFloor() && !goesUnder(space, place))
         if (const double top = standingHeight(space, place, itself(), highest);
-            top + 2 * m_half.z < space.ceiling + 1) // no cupboard stands on a table with its head through the ceiling
+            top + 2 * m_half.z < space.ceiling + 1 && // no cupboard stands on a table with its head through the ceiling
+            (top <= space.floor + RugHeight || fitsOn(Vec3(glm::dvec2(place), top))))
             return top;
     return groundHeight(space, place, itself());
+}
+
+/// A car doesn't stand on a garden table.
+bool Placer::fitsOn(const Vec3 &place) const
+{
+    constexpr double Most = 1.5; // a television may be longer than its board
+    const auto below = wholeHouseAlong({place + Up * InFront, -Up}, itself());
+    if (below.empty() || !isThing(objectOf(below[0])))
+        return true;
+    const Vec3 size = boxOf(below[0]).max - boxOf(below[0]).min;
+    return std::max(m_half.x, m_half.y) < Most * std::max(size.x, size.y) / 2;
 }
 
 /// Out of an upright surface, so that it just touches it.
@@ -448,14 +462,15 @@ bool isMadeForWalls(const Box3 &box)
     return size.x >= 3 * size.y && (size.y <= Thin || (size.y <= DeepestOnWall && size.z <= 2 * size.y));
 }
 
-void putWherePointed(const PaneSpot &spot, const SceneObject &part, Mount mount)
+std::optional<Vec3> putWherePointed(const PaneSpot &spot, const SceneObject &part, Mount mount)
 {
     Placer placer(spot, part, mount);
     if (mount == Mount::InWall) {
-        if (placer.fitIntoWall())
-            return;
+        if (const auto place = placer.fitIntoWall())
+            return place;
         placer.turnWithWall();
     }
     placer.put();
     leadUpstairs(part);
+    return {};
 }

@@ -23,8 +23,9 @@ enum class Mount {
 /// Pictures and clocks are thin, shelves and air conditioners long and low.
 bool isMadeForWalls(const Box3 &box);
 
-/// Moves a new part there, and turns it with the wall that it touches.
-void putWherePointed(const PaneSpot &spot, const SceneObject &part, Mount mount);
+/// Moves a new part there, and turns it with the wall that it touches. Gives the place of the wall that is to open for
+/// it.
+std::optional<Vec3> putWherePointed(const PaneSpot &spot, const SceneObject &part, Mount mount);
 
 /// How the mouse holds a thing that it drags, and how that stood or hung at the press.
 struct Grip {
@@ -34,6 +35,7 @@ struct Grip {
     double cover = 0; // so far from the eye one looks through all: something was before the thing
     Rest rest;
     Box3 box;
+    double storey; // the floor there
     Vec3 origin;
     bool wasAtWall; // with its back
     bool lookedAtWall;

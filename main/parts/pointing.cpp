@@ -99,12 +99,14 @@ PickHit Placer::pointedAt() const
     return {.point = onBasePlane(), .normal = Up};
 }
 
-/// In the plan where the user works, else below what he sees. Without a tab stairs lead up to the floor that he sees in
-/// the plan.
+/// In the plan where the user works, else below what he sees; what he drags there stays on its storey. Without a tab
+/// stairs lead up to the floor that he sees in the plan.
 Space Placer::spaceUnder(const Vec3 &place) const
 {
     if (m_spot.pane != PaneTop)
         return spaceBelow(place, itself());
+    if (m_grip && !m_grip->rest.followsTab)
+        return spaceBelow({place.x, place.y, m_grip->storey + StepHeight}, itself());
     const Space seen = workspaceAt(place, itself());
     if (!isStairs(m_part.part) || isStoreyChosen())
         return seen;
@@ -120,9 +122,7 @@ Space Placer::storeyBeside(const Vec3 &place) const
     std::vector<Space> spaces;
     for (const Vec3 &way : {Vec3(0), Vec3(1, 0, 0), Vec3(0, 1, 0), Vec3(-1, 0, 0), Vec3(0, -1, 0)})
         spaces.push_back(spaceUnder(place + way * Beside));
-    return std::ranges::min(spaces, {}, [chosen = isStoreyChosen(), base = baseHeight()](const Space &space) {
-        return chosen ? std::abs(space.floor - base) : -space.floor;
-    });
+    return std::ranges::max(spaces, {}, &Space::floor);
 }
 
 /// That stands there up to this height.
@@ -136,14 +136,28 @@ std::optional<WallSection::Face> Placer::wallBeside(const Vec3 &place, double he
 Placer::Target Placer::targetInPlan(const Vec3 &place) const
 {
     constexpr double Pixels = 4, Railing = 700;
-    const bool isWallHere = std::ranges::any_of(wholeHouseAlong({place, -Up}, itself()), isWall);
-    const Space here = spaceUnder(place), beside = isWallHere || isStoreyChosen() ? storeyBeside(place) : here;
-    Target target{.point = place, .seen = place, .space = isWallHere ? beside : here, .storey = beside.floor};
-    target.wall = wallBeside(place, beside.floor + UsualLintel);
-    if (isWallHere || (target.wall && target.wall->distance < Pixels * Qmi_GetUnitFactor() / 100))
-        target.side = target.wall ? target.wall : wallBeside(place, beside.floor + Railing);
-    if (target.side)
+    const bool mayBeInWall = std::ranges::any_of(wholeHouseAlong({place, -Up}, itself()), isWall); // of any storey
+    const Space here = spaceUnder(place), beside = mayBeInWall || isStoreyChosen() ? storeyBeside(place) : here;
+    Target target{.point = place, .seen = place, .space = here, .storey = beside.floor};
+    if (m_grip && m_mount == Mount::OnWall) // also outside, where the ground is deep below
+        target.storey = m_grip->storey;
+    const auto before = [&place](const WallSection::Face &wall) {
+        return glm::dot(glm::dvec2(place) - wall.point, wall.out);
+    };
+    const auto isPointedAt = [&](const std::optional<WallSection::Face> &wall) {
+        return wall && before(*wall) < Pixels * Qmi_GetUnitFactor() / 100;
+    };
+    target.wall = wallBeside(place, target.storey + UsualLintel);
+    if (isPointedAt(target.wall))
+        target.side = target.wall;
+    else if (const auto railing = mayBeInWall ? wallBeside(place, target.storey + Railing) : std::nullopt;
+             isPointedAt(railing))
+        target.side = railing;
+    if (target.side) {
+        if (before(*target.side) < 0)
+            target.space = beside;
         target.point = Vec3(target.side->point + target.side->out * InFront, 0);
+    }
     target.air = glm::dvec2(target.point);
     target.point.z = heightAt(target.space, target.point);
     return target;

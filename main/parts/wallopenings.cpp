@@ -51,6 +51,7 @@ WallOpening after(const glm::dmat4 &change, const WallOpening &hole, const Box3 
     return {low.x, high.x, low.z, high.z};
 }
 
+constexpr double Pull = 300; // mm: so near to a wall the mouse means that
 constexpr double Open = 0.9; // of a wall in which all has to shrink
 
 /// From left to right, between these ends. They keep their length and place while there is room, else they move closer
@@ -184,6 +185,7 @@ WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
         if (!known.passages.empty()) {
             const int wall = known.passages[0].wall;
             known.home = known.passages[0].opening();
+            known.isCrossed = !known.hasHole() && ::isCrossed(part, fitting.walls, frames);
             known.isPlaced &= m_walls[wall].holder < 0; // else the wall takes it along
             const glm::dmat4 toFrame = glm::inverse(known.frameToScene) * m_walls[wall].toScene;
             if (known.start.hasGivenWay())
@@ -430,7 +432,7 @@ bool WallOpenings::isReached(const KnownFitting &fitting, const Now &now) const
 /// wall that it comes into.
 std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &now, Place place) const
 {
-    constexpr double Pull = 300, Away = 600;
+    constexpr double Away = 600;
     const Corners corners = fitting.part.corners();
     const double reach = place == Pulled ? Pull : 0;
     const std::vector<int> there = wallsToFit(fitting.part, now.walls, reach);
@@ -452,13 +454,37 @@ std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &
     return into.empty() || isAlong(into) ? former : into;
 }
 
+/// Into another wall at which the mouse points, unless its own is near. One that stands across takes it by its middle,
+/// wherever the mouse holds it.
+std::vector<int> WallOpenings::pullInto(const KnownFitting &fitting, const Now &now, const Vec3 &pointed) const
+{
+    const SceneObject &part = fitting.part;
+    const auto own =
+        fitting.passages.empty() ? now.known.end() : std::ranges::find(now.known, fitting.passages[0].wall);
+    if (own == now.known.end())
+        return {};
+    const WallFrame &wall = now.walls[own - now.known.begin()];
+    const Placement start = part.placement();
+    const Corners corners = part.corners();
+    part.shift(Vec3(glm::dvec2(pointed) - glm::dvec2(corners[0] + corners[7]) / 2.0, 0));
+    std::vector<int> there = wallsToFit(part, now.walls, 0);
+    if (wall.isInLine(part.corners(), Pull))
+        there.clear();
+    if (there.empty() || now.walls[there[0]].isParallelTo(wall))
+        part.setPlacement(start);
+    return there;
+}
+
 /// Coming from beside the wall, the part goes into the middle of its thickness and stays between its foot and its top,
 /// a window that lay on the floor at its usual height.
-void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place place) const
+void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place place,
+                         const std::optional<Vec3> &pointed) const
 {
     constexpr double OnFloor = 100;
     const SceneObject &part = fitting.part;
-    const std::vector<int> walls = wallsFor(fitting, now, place);
+    std::vector<int> walls = place == Pulled && pointed ? pullInto(fitting, now, *pointed) : std::vector<int>();
+    if (walls.empty())
+        walls = wallsFor(fitting, now, place);
     if (walls.empty())
         return;
     const WallFrame &wall = now.walls[walls[0]];
@@ -484,7 +510,8 @@ void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place plac
     const double depth = keepsDepth ? (fitting.passages[0].box.min.y + fitting.passages[0].box.max.y) / 2 : 0.5;
     Vec3 way(0, depth - middle.y, rise.z + wayWithinWall(whole, start, {box.min + rise, box.max + rise}, 2, 1));
     if (fitting.isPlaced)
-        way.x = wayBetweenWalls(part, walls, now.walls, isOwnWall ? Stretch{start.min.x, start.max.x} : Stretch());
+        way.x =
+            wayBetweenWalls(part, walls, now.walls, isOwnWall ? Stretch{start.min.x, start.max.x} : Stretch(), pointed);
     const std::vector<WallOpening> free = freeIn(now, walls[0]);
     const auto hole = std::ranges::find_if(
         free, [&](const WallOpening &hole) { return hole.left < middle.x && middle.x < hole.right; });
@@ -540,9 +567,9 @@ std::vector<WallOpening> WallOpenings::freeIn(const Now &now, size_t wall) const
     return free;
 }
 
-/// Where two need the same place, the one that was there stays. Gives whether all that the caller has placed found
-/// room.
-bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fittings) const
+/// Where two need the same place, the one that was there stays. Gives why something that the caller has placed got no
+/// hole; empty when all is well.
+QString WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fittings) const
 {
     enum Rank { Stays, Moves, HadAnother, HadNone };
     struct Claim {
@@ -569,13 +596,16 @@ bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fi
             if (const auto wall = std::ranges::find(now.known, passage.wall);
                 wall != now.known.end() && hasChanged(fitting))
                 isConcerned[firstLike(int(wall - now.known.begin()))] = true;
+    QString refusal;
     for (const KnownFitting &fitting : fittings) {
         const Corners corners = fitting.part.corners();
-        for (const int i : wallsThrough(fitting.part, now.walls)) {
+        const std::vector<int> through = wallsThrough(fitting.part, now.walls);
+        for (const int i : through) {
             const WallFrame &wall = now.walls[i];
             const Box3 box = wall.boxOf(corners);
             WallOpening hole = openingFor(box);
-            if (const int own = now.known[i] < 0 ? wall.openingOf(corners) : -1; own >= 0)
+            const int own = now.known[i] < 0 ? wall.openingOf(corners) : -1;
+            if (own >= 0)
                 hole = now.asTheyAre[i].openings[own];
             int rank = fitting.hasHole() ? HadAnother : HadNone;
             for (const Passage &passage : fitting.passages)
@@ -583,12 +613,15 @@ bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fi
                     rank = isNear(passage.box, box) ? Stays : Moves;
                     hole = passage.openingAt(box);
                 }
-            claims[firstLike(i)].push_back({rank, hole, fitting.isPlaced});
-            if (fitting.isPlaced || hasChanged(fitting))
+            if (fitting.isPlaced || fitting.isCrossed || hasChanged(fitting))
                 isConcerned[firstLike(i)] = true;
+            const bool isNew = own < 0 && rank != Stays && (fitting.isPlaced || rank == HadNone);
+            if (!isNew || !isCrossed(fitting.part, through, now.walls))
+                claims[firstLike(i)].push_back({rank, hole, fitting.isPlaced});
+            else if (fitting.isPlaced)
+                refusal = u"他の壁と重なるため、ここには穴を開けられません"_s;
         }
     }
-    bool hasRoom = true;
     const auto isSame = [](const WallOpening &a, const WallOpening &b) { return isNear(a, b); };
     for (int i = 0; i < std::ssize(claims); ++i) {
         if (!isConcerned[i])
@@ -601,17 +634,18 @@ bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fi
         for (const Claim &claim : claims[i])
             if (isFree(claim.hole))
                 openings.push_back(claim.hole);
-            else if (std::ranges::none_of(openings, [&](const auto &other) { return isSame(other, claim.hole); }))
-                hasRoom &= !claim.isPlaced;
+            else if (claim.isPlaced &&
+                     std::ranges::none_of(openings, [&](const auto &other) { return isSame(other, claim.hole); }))
+                refusal = u"他のドアや窓の穴と重なるため、ここには穴を開けられません"_s;
         std::ranges::copy_if(freeIn(now, i), std::back_inserter(openings), isFree);
         std::ranges::sort(openings, {}, &WallOpening::left);
         if (!std::ranges::equal(openings, now.asTheyAre[i].openings, isSame))
             setWallOpenings(currentWall(now.asTheyAre[i]), openings);
     }
-    return hasRoom;
+    return refusal;
 }
 
-void WallOpenings::settle(Place place)
+void WallOpenings::settle(Place place, const std::optional<Vec3> &pointed)
 {
     if (!m_isConcerned)
         return;
@@ -635,14 +669,13 @@ void WallOpenings::settle(Place place)
         if (!fitting.isPlaced && fitting.passages.empty())
             setWhereabouts(fitting.part, fitting.start); // before a wall came to it
         if (fitting.isPlaced || isReached(fitting, now))
-            fitIn(fitting, now, place);
+            fitIn(fitting, now, place, pointed);
         isInBody |= fitting.isPlaced && wallsThrough(fitting.part, now.walls).empty() &&
                     (m_wasInBody || standsInBody(fitting.part));
     }
-    const bool hasRoom = openWalls(now, fittings);
-    const QString refusal = isInBody ? u"この壁は間取りから作られています。ドアや窓は間取り編集プログラムで動かします"_s
-                            : hasRoom ? QString()
-                                      : u"他のドアや窓の穴と重なるため、ここには穴を開けられません"_s;
+    QString refusal = openWalls(now, fittings);
+    if (isInBody)
+        refusal = u"この壁は間取りから作られています。ドアや窓は間取り編集プログラムで動かします"_s;
     if (std::exchange(m_refusal, refusal) != refusal)
         RX_UICTL::ShowStatusMessage(refusal);
 }

@@ -35,7 +35,8 @@ public:
     enum Place { Pulled, Near, Kept, Exact };
     /// After each step of the change; every step counts from before the first. The doors of a wall that moves go along.
     /// In one that gets another size they keep theirs, and their place while there is room (main/core/belonging.h).
-    void settle(Place place = Near);
+    /// What the mouse places comes into the room where that points.
+    void settle(Place place = Near, const std::optional<Vec3> &pointed = {});
     /// Instead, after an opening was typed: its door takes the new place and size. One without a door goes through all
     /// that stands back to back, and closes there with it.
     void settleTyped(const WallOpening &before, const WallOpening &typed);
@@ -68,6 +69,7 @@ private:
         glm::dmat4 frameToScene;
         std::vector<Passage> passages; // it belongs to the first wall
         WallOpening home;              // its opening there, while nothing has to give way
+        bool isCrossed = false;        // its wall stays shut as long as another one runs across it
         bool hasHole() const;
         Placement carriedBy(const glm::dmat4 &way, const Placement &from) const;
     };
@@ -104,10 +106,11 @@ private:
     bool isReached(const KnownFitting &fitting, const Now &now) const;
     std::vector<KnownFitting> fittingsNow() const;
     std::vector<int> wallsFor(const KnownFitting &fitting, const Now &now, Place place) const;
+    std::vector<int> pullInto(const KnownFitting &fitting, const Now &now, const Vec3 &pointed) const;
     std::vector<WallOpening> freeIn(const Now &now, size_t wall) const;
-    void fitIn(const KnownFitting &fitting, const Now &now, Place place) const;
+    void fitIn(const KnownFitting &fitting, const Now &now, Place place, const std::optional<Vec3> &pointed) const;
     void stopEdges(const KnownFitting &fitting, const std::vector<int> &walls, const Now &now) const;
-    bool openWalls(const Now &now, const std::vector<KnownFitting> &fittings) const;
+    QString openWalls(const Now &now, const std::vector<KnownFitting> &fittings) const;
 
     std::shared_ptr<const SceneData> m_before;
     std::vector<SceneObject> m_placed; // by the caller

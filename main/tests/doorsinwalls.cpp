@@ -4,6 +4,7 @@
 #include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/furnishing/cargo.h"
+#include "main/mainwindow/statusbar.h"
 #include "main/parts/moving.h"
 #include "main/shapes/shapedialog.h"
 #include "main/tests/designer.h"
@@ -15,7 +16,8 @@
 namespace
 {
 const QString Room = u"/PARTS/Kagu/17部屋/洋室8畳.q3d"_s, Door = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドア右吊元.q3d"_s,
-              Window = u"/PARTS/Window/20窓/01引違い窓/小窓.q3d"_s;
+              Window = u"/PARTS/Window/20窓/01引違い窓/小窓.q3d"_s,
+              FrontDoor = u"/PARTS/Door/19ﾄﾞｱ/03玄関/玄関ドア右吊元.q3d"_s;
 
 class DoorsInWalls : public Designer
 {
@@ -148,6 +150,70 @@ TEST_F(DoorsInWalls, StopAtTheWallsThatMeetTheirs)
             press(!isRight);
             EXPECT_GT((fitting.viewBox().min.x - before) * (isRight ? 1 : -1), 0);
             EXPECT_GT(std::abs((isRight ? fitting.viewBox().max.x : fitting.viewBox().min.x) - face), 10) << where;
+        }
+}
+
+TEST_F(DoorsInWalls, ComeIntoTheHallWhereOnePointsThoughTheFrameIsWider)
+{
+    const struct {
+        double width; // between the partitions
+        QString file;
+        double held; // so far beside the middle
+        bool fits;
+    } cases[] = {{810, FrontDoor, 0, true},  {810, FrontDoor, 350, true}, {750, FrontDoor, 0, true},
+                 {600, FrontDoor, 0, false}, {600, Door, 0, true},        {355, Door, 0, false},
+                 {355, Window, 300, false}};
+    for (const auto &[width, file, held, fits] : cases) {
+        SCOPED_TRACE(width);
+        open([width = width] {
+            drawHouse();
+            const int model = Qmi_GetPartsModelIndex(0);
+            for (const double x : {-1000.0, -1000 - width - 120})
+                Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall),
+                                   {{x, -940, 0}, {0, 0, 90}, {1880, 120, 2400}});
+        });
+        Qmi_SetGridMode(0);
+        const Vec3 hall(-1060 - width / 2, -1940, 0), elsewhere(1700, 1940, 0);
+        const auto expectThere = [&](const SceneObject &fitting, const char *how, double beside) {
+            const Box3 box = fitting.viewBox();
+            EXPECT_NEAR((box.min.x + box.max.x) / 2, hall.x - beside, 26) << how;
+            EXPECT_EQ(standsInItsHoles(fitting), fits) << how;
+            EXPECT_EQ(window->status().text(StatusPanel::Message).contains(u"他の壁"), !fits) << how;
+        };
+        expectThere(put(file, hall), "dropped", 0);
+        choose("UndoMenu(0)");
+        const SceneObject fitting = put(file, elsewhere);
+        drag(PaneTop, pixel(PaneTop, elsewhere + Vec3(held, 0, 0)), pixel(PaneTop, hall));
+        expectThere(fitting, "dragged", fits ? 0 : held);
+        for (int partition = 0; partition < 2; ++partition) {
+            PRT_ALOC::SelectShape(Qmi_GetPartsModelIndex(0), 5);
+            choose("DeleteMenu");
+        }
+        EXPECT_TRUE(standsInItsHoles(fitting));
+    }
+}
+
+TEST_F(DoorsInWalls, AreWhereOneDropsThemWhateverTheWayThere)
+{
+    std::vector<Between> sites = twoRooms;
+    sites.push_back({"drawn", drawHouse, {1700, -1940, 0}, {0, -1, 0}});
+    for (const auto &[house, make, place, across] : sites)
+        for (const QString &file : {Door, Window, Room}) {
+            SCOPED_TRACE(house);
+            open(make);
+            const auto before = whereAllIs();
+            put(file, place);
+            const auto atOnce = whereAllIs();
+            choose("UndoMenu(0)");
+            const auto cargo = Furnishing::partCargo(libraryFolder() + file);
+            for (const Vec3 &way : {Vec3(1900, 0, 0), Vec3(-300, 1900, 0), Vec3(0, -900, 0), Vec3(-2000, -100, 0)})
+                cargo->hover({PaneTop, pixel(PaneTop, place + way)});
+            cargo->withdraw();
+            EXPECT_EQ(whereAllIs(), before);
+            for (const Vec3 &way : {Vec3(1900, 0, 0), Vec3(-300, 1900, 0), Vec3(0, -900, 0)})
+                cargo->hover({PaneTop, pixel(PaneTop, place + way)});
+            cargo->drop({PaneTop, pixel(PaneTop, place)});
+            EXPECT_EQ(whereAllIs(), atOnce);
         }
 }
 

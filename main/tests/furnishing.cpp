@@ -1396,7 +1396,9 @@ TEST_F(Furnish, AnOwnWallCabinetHangsAsHighAsTheOneThatItWasMadeFrom)
         Qmi_DeleteParts(part);
         const auto dropIt = [&](const Vec3 &at) {
             partCargo(file)->drop({PaneTop, pixel(PaneTop, at)});
-            return PRT_ALOC::Selected().at(0).viewBox();
+            const SceneObject cabinet = PRT_ALOC::Selected().at(0);
+            EXPECT_NEAR(cabinet.viewBox().min.z - cabinet.placement().position.z, drawnAt, 1) << "its base point";
+            return cabinet.viewBox();
         };
         addBox({1000, -360, 100}, {1200, 600, 850}); // a kitchen
         for (const double x : {1000.0, -1000.0}) {
@@ -1406,6 +1408,33 @@ TEST_F(Furnish, AnOwnWallCabinetHangsAsHighAsTheOneThatItWasMadeFrom)
         }
         EXPECT_NEAR(dropIt({drawnAt, -3000, 0}).min.z, 100, 1) << "without a wall it stands";
     }
+}
+
+TEST_F(Furnish, AFavouriteTakesAlongWhatACopyDoes)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"furnished.q3d"_s);
+    const SceneObject room = drop(u"/PARTS/Kagu/17部屋/洋室8畳.q3d"_s, PaneTop, {0, 0, 0});
+    drop(u"/PARTS/Kagu/04子供部屋/学習机.q3d"_s, PaneTop, {0, 1500, 0});
+    drop(Lamp, PaneTop, {0, 0, 0});
+    drop(Sash, PaneTop, {-1820, 0, 0});
+    const auto around = [](const SceneObject &object) {
+        std::multiset<std::string> all;
+        for (const int part : childrenOf(object.frame())) {
+            const Vec3 way = SceneObject::Part(part).viewBox().min - object.viewBox().min;
+            if (part != object.part)
+                all.insert(Qmi_GetPartsName(part).toStdString() +
+                           QString::asprintf(" %.0f %.0f %.0f", way.x, way.y, way.z).toStdString());
+        }
+        return all;
+    };
+    const auto content = around(room);
+    EXPECT_EQ(content.size(), 3u);
+    ASSERT_TRUE(saveAsPartFile(room.part, file));
+    EXPECT_EQ(around(room), content);
+    FileNew();
+    partCargo(file)->drop({PaneTop, pixel(PaneTop, {0, 0, 0})});
+    EXPECT_EQ(around(PRT_ALOC::Selected().at(0)), content);
 }
 
 TEST_F(Furnish, RegisteringAPartAgainAsksWhetherItReplacesTheOldOne)
