@@ -82,7 +82,7 @@ double Placer::heightAt(const Space &space, const Vec3 &place, double highest) c
 /// A car doesn't stand on a garden table.
 bool Placer::fitsOn(const Vec3 &place) const
 {
-    constexpr double Most = 1.5; // a television may be longer than its board
+    constexpr double Most = 2; // a television may be longer than its board
     const auto below = wholeHouseAlong({place + Up * InFront, -Up}, itself());
     if (below.empty() || !isThing(objectOf(below[0])))
         return true;
