@@ -146,19 +146,6 @@ double widthOf(const SceneObject &thing)
     const std::array<Vec3, 8> corners = thing.corners();
     return glm::distance(dvec2(corners[0]), dvec2(corners[3]));
 }
-
-/// No farther than this, the shortest first.
-std::vector<dvec2> waysOutOf(const WallSection &walls, const SceneObject &thing, double reach, double before = 0)
-{
-    const ClipperLib::Paths taken = waysInto(walls, thing, before);
-    std::vector<dvec2> ways = waysBeside(taken);
-    if (!leadsInto(taken, dvec2(0)))
-        ways.insert(ways.begin(), dvec2(0));
-    std::erase_if(ways, [&, middle = middleOf(thing)](const dvec2 &way) {
-        return glm::length(way) > reach || walls.isInWall(middle + way);
-    });
-    return ways;
-}
 } // namespace
 
 StandingRoom::StandingRoom(const SceneObject &thing, const dvec2 &side, double reach)
@@ -174,12 +161,16 @@ std::optional<dvec2> StandingRoom::wayTo(const SceneObject &thing, double before
         return dvec2(0);
     const std::array<Vec3, 8> corners = thing.corners();
     const Path outline = hullOf({corners.begin(), corners.end()});
+    const dvec2 middle = middleOf(thing);
     const auto isHere = [&](const dvec2 &way) { // or it ends round a corner of the room
-        return m_walls.isFree(m_side, middleOf(thing) + way) || depthIn(outline, m_side - way) > 0;
+        return glm::length(way) <= m_reach && !m_walls.isInWall(middle + way) &&
+               (m_walls.isFree(m_side, middle + way) || depthIn(outline, m_side - way) > 0);
     };
     for (const bool withFrames : {true, false}) {
-        const std::vector<dvec2> ways =
-            waysOutOf(withFrames ? m_walls : m_walls.withoutFrames(), thing, m_reach, before);
+        const ClipperLib::Paths taken = waysInto(withFrames ? m_walls : m_walls.withoutFrames(), thing, before);
+        if (!leadsInto(taken, dvec2(0)) && isHere(dvec2(0)))
+            return dvec2(0);
+        const std::vector<dvec2> ways = waysBeside(taken);
         if (const auto way = std::ranges::find_if(ways, isHere); way != ways.end())
             return *way;
     }
@@ -188,7 +179,11 @@ std::optional<dvec2> StandingRoom::wayTo(const SceneObject &thing, double before
 
 std::vector<dvec2> StandingRoom::waysAnywhere(const SceneObject &thing) const
 {
-    return waysOutOf(m_walls, thing, m_reach);
+    std::vector<dvec2> ways = waysBeside(waysInto(m_walls, thing));
+    std::erase_if(ways, [this, middle = middleOf(thing)](const dvec2 &way) {
+        return glm::length(way) > m_reach || m_walls.isInWall(middle + way);
+    });
+    return ways;
 }
 
 std::optional<dvec2> StandingRoom::outOfWall() const
