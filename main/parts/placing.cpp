@@ -82,7 +82,7 @@ double Placer::heightAt(const Space &space, const Vec3 &place, double highest) c
 /// A car doesn't stand on a garden table.
 bool Placer::fitsOn(const Vec3 &place) const
 {
-    constexpr double Most = 1.5; // a television may be longer than its board
+    constexpr double Most = 2; // a television may be longer than its board
     const auto below = wholeHouseAlong({place + Up * InFront, -Up}, itself());
     if (below.empty() || !isThing(objectOf(below[0])))
         return true;
@@ -215,7 +215,7 @@ std::optional<Placer::Target> Placer::withRoom(Target target, double before)
 {
     moveTo(footAt(target) + Up * m_half.z);
     if (!m_room)
-        m_room.emplace(m_part, target.air);
+        m_room.emplace(m_part, target.air, 2 * glm::length(glm::dvec2(m_half)));
     const auto aside = m_room->wayTo(m_part, before);
     if (!aside)
         return {};
@@ -377,8 +377,21 @@ void Placer::findRoomOnBoard(const SceneObject &bearer, double height) const
     m_part.shift(best);
 }
 
-/// Curtains and blinds hang inside, and so does all else that is before a window, from wherever it comes. A lamp is
-/// narrower.
+/// Between the walls that meet this one.
+bool Placer::hasRoomAlong(const WallSection::Face &side, double height) const
+{
+    const Vec3 air(side.point + side.out * InFront, height), along(-side.out.y, side.out.x, 0);
+    double room = 0;
+    for (const Vec3 &way : {along, -along}) {
+        const std::vector<PickHit> hits = wholeHouseAlong({air, way}, itself());
+        const auto end = std::ranges::find_if(hits, isWall);
+        room += end != hits.end() ? end->distance : HUGE_VAL;
+    }
+    return room >= 2 * std::max(m_half.x, m_half.y);
+}
+
+/// Curtains and blinds hang inside, and so does all else that is before a window, from wherever it comes, unless it is
+/// too wide for the room. A lamp is narrower.
 WallSection::Face Placer::sideFor(const WallSection::Face &wall, double storey) const
 {
     constexpr double Narrow = 400;
@@ -388,7 +401,7 @@ WallSection::Face Placer::sideFor(const WallSection::Face &wall, double storey) 
         isBetweenWalls(before) || !isBetweenWalls(behind))
         return wall;
     const auto inside = wallBeside(behind, storey + UsualLintel);
-    return inside && glm::dot(inside->out, wall.out) < -0.9 ? *inside : wall;
+    return inside && glm::dot(inside->out, wall.out) < -0.9 && hasRoomAlong(*inside, behind.z) ? *inside : wall;
 }
 
 /// What hangs there at this height ends below the ceiling, or else at the top of the wall.
