@@ -115,14 +115,14 @@ public:
 private:
     /// What was put there without a chosen tab, or from a walk, which shows that of the walker, belongs to the storey
     /// all the same, and is seen in its plan alone. So does a door or window whatever tab is chosen, for an elevation
-    /// offers the walls of every storey.
+    /// offers the walls of every storey, and a solar panel, which goes with its roof.
     void enter(const Storey &storey) const
     {
         const int layer = MDL_MAIN::GetAllocateParts();
         const auto chosen = storeyWith(layer); // of the house beside this one?
         const bool isChosen = g_MainMode != ModeWalkThrough && layer != EditSelection.CurrentParts &&
                               !(chosen && storeyWith(storey.part) && chosen->house != storey.house);
-        if ((isChosen && m_mount != Mount::InWall) || !isStraight(storey.part))
+        if ((isChosen && m_mount != Mount::InWall && !isForRoofs(m_part)) || !isStraight(storey.part))
             return;
         const Placement placement = placementIn(m_part.placement(), m_part.frame(), storey.part);
         if (Qmi_MoveParts(m_part.part, storey.part) >= 0)

@@ -59,7 +59,8 @@ void Movement::letWallsPull(const Vec3 &grabbed, double cover)
     const auto own = std::span(m_objects).first(m_own);
     m_inHand = size_t(std::ranges::min_element(own, {}, wayTo) - own.begin());
     const SceneObject &thing = m_objects[m_inHand];
-    if (!thing.isShape() && isThing(thing) && !isFitting(thing.part) && !isStairs(thing.part)) {
+    const bool isBuiltIn = !thing.isShape() && isStairs(thing.part) && wayOutOfWalls(thing) != Vec3(0);
+    if (!thing.isShape() && isThing(thing) && !isFitting(thing.part) && !isBuiltIn) {
         m_grip.emplace(thing, grabbed, m_footing.rest(m_inHand));
         m_grip->cover = cover;
     }
@@ -196,6 +197,8 @@ void Movement::shiftOverFloor(const Vec3 &way, const std::optional<Vec3> &pointe
     for (size_t i = 0; i < m_own; ++i)
         if (m_footing.hangsOnWall(i) && !isInWall)
             hangOnNearestWall(m_objects[i]);
+        else if (m_footing.liesOnSlope(i))
+            lieThere(m_objects[i]);
     m_company.follow();
     fall();
     placed(pointed);
