@@ -35,6 +35,7 @@ struct SceneMotion {
     std::set<std::pair<int, int>> inSensors;                   // part and number
     std::optional<double> floor;                               // on which the walker stands
     std::vector<Vec3> wayIn;                                   // the last steps of the walker
+    std::pair<Vec3, Vec3> slide{0, 0};                         // his wish and his way when he was last stopped
     std::optional<double> lastSteps[3];                        // clock time of the last step of each walk mode
     std::map<int, std::set<std::pair<bool, int>>> doneActions; // by path: stops or starts, and their ids
 };

@@ -57,6 +57,8 @@ public:
         }
         if (wayIn.size() > LongestWayIn)
             wayIn.erase(wayIn.begin(), wayIn.end() - LongestWayIn);
+        if (m_stopped && m_manner.onFloors && m_manner.sliding && strides > 0)
+            keepCalm(start, glm::normalize(way));
         return {m_eye, m_stopped};
     }
 
@@ -85,6 +87,17 @@ private:
         }
         goTo(m_eye + stride);
         return true;
+    }
+    /// Between things he would be sent to and fro for ever: who still wants the same way doesn't turn back.
+    void keepCalm(const Vec3 &start, const Vec3 &wish)
+    {
+        constexpr double Same = 0.9999;
+        auto &[lastWish, lastWay] = m_settings.slide;
+        const Vec3 way = (m_eye - start) * Vec3(1, 1, 0);
+        if (glm::dot(wish, std::exchange(lastWish, wish)) > Same && glm::dot(way, lastWay) < 0)
+            goTo(start);
+        else if (way != Vec3(0))
+            lastWay = way;
     }
     /// What walls leave of a stride; nothing where he doesn't get on.
     std::optional<Vec3> alongWalls(Vec3 stride) const
