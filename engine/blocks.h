@@ -22,7 +22,6 @@ enum PartBlockId {
     FormerLightsBlock = 333,
     DesignIdBlock = 334,
     BelongingBlock = 335,
-    CheckedSunBlock = 336,
     BackImageBlock = 340,
     WidePartsInfoBlock = 621,
 };

@@ -120,7 +120,7 @@ private:
         const Vec3 eye = m_eye + stride;
         const double floor = floorBelow(eye), rise = floor - *m_settings.floor;
         return rise <= m_settings.threshold + 2 * Tolerance && floor >= lowestStep() &&
-               (!m_isFree || (!isFurnished(eye) && !comesNearerToThings(eye))) &&
+               (!m_isFree || (!crossesThings(stride) && !comesNearerToThings(eye))) &&
                (rise <= Tolerance || !meet(eye, -Down, rise + OverHead));
     }
     /// Whether something stands there that people go round.
@@ -128,6 +128,15 @@ private:
     {
         const std::optional<PickHit> highest = meet(eye, Down, HUGE_VAL);
         return highest && highest->point.z > lowestStep() && !isFloor(*highest);
+    }
+    /// However thin they are, and however long his strides.
+    bool crossesThings(const Vec3 &stride) const
+    {
+        const int paces = std::max(int(std::ceil(glm::length(stride) / Pace)), 1);
+        for (int i = paces; i > 0; --i)
+            if (isFurnished(m_eye + stride * (double(i) / paces)))
+                return true;
+        return false;
     }
     /// So he never gets between the slats of a bench or the leaves of a plant, and finds out of every corner.
     bool comesNearerToThings(const Vec3 &eye) const

@@ -425,9 +425,12 @@ double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &throu
     const Box3 box = own.boxOf(fitting.corners());
     Corners there;
     there.fill(pointed.value_or(Vec3(0)));
-    const double at = std::clamp(pointed ? own.boxOf(there).min.x : (box.min.x + box.max.x) / 2, 0.0, 1.0);
+    double at = pointed ? own.boxOf(there).min.x : (box.min.x + box.max.x) / 2;
     const WallLine line = lineOf(fitting, through, walls);
     std::vector<Stretch> rooms = roomIn(line, Joint / own.size().x, stood, {});
+    if (rooms.empty())
+        return 0;
+    at = std::clamp(at, std::ranges::min(rooms, {}, &Stretch::from).from, std::ranges::max(rooms, {}, &Stretch::to).to);
     const auto wayTo = [at](const Stretch &room) { return std::max({room.from - at, at - room.to, 0.0}); };
     std::ranges::sort(rooms, {}, wayTo);
     std::optional<Stretch> meant;

@@ -2,8 +2,10 @@
 
 #include "HostUtil/walldisplay.h"
 #include "engine/angles.h"
+#include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "main/core/coordinates.h"
 #include "main/core/fittings.h"
 #include "main/core/hungthings.h"
 #include "main/core/outofwalls.h"
@@ -56,6 +58,39 @@ std::array<Vec3, 5> pointsOf(const Box3 &box, double height, double share = 0.3)
     const Vec3 middle((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, height);
     const double x = (box.max.x - box.min.x) * share, y = (box.max.y - box.min.y) * share;
     return {middle, middle + Vec3(x, y, 0), middle + Vec3(-x, y, 0), middle + Vec3(x, -y, 0), middle - Vec3(x, y, 0)};
+}
+
+Vec3 middleOfUnderside(const SceneObject &thing)
+{
+    const std::array<Vec3, 8> corners = thing.corners();
+    return (corners[0] + corners[3]) / 2.0;
+}
+
+/// The surface on which it lies askew.
+std::vector<PickHit> slopeUnder(const SceneObject &thing)
+{
+    constexpr double Askew = 0.9999, Upright = 0.1;
+    const std::array<Vec3, 8> corners = thing.corners();
+    const Vec3 up = glm::normalize(corners[4] - corners[0]);
+    return up.z > Upright && up.z < Askew ? touching(middleOfUnderside(thing), -up, {&thing, 1})
+                                          : std::vector<PickHit>();
+}
+
+/// Along a slope, up it and out of it; of a level surface those of the panes.
+glm::dmat3 axesOf(const Vec3 &normal)
+{
+    constexpr double Level = 1e-4;
+    const double fall = glm::length(glm::dvec2(normal));
+    const Vec3 along = fall > Level ? Vec3(-normal.y, normal.x, 0) / fall : Vec3(1, 0, 0);
+    return fall > Level ? glm::dmat3(along, glm::cross(normal, along), normal) : glm::dmat3(1);
+}
+
+/// On which something lies there that comes from a slope.
+std::optional<PickHit> surfaceBelow(const Vec3 &place, Objects without)
+{
+    const std::vector<PickHit> hits = wholeHouseAlong({place + Up * HeadRoom, -Up}, without);
+    const auto surface = std::ranges::find_if_not(hits, bearsNothing);
+    return surface != hits.end() ? std::optional(*surface) : std::nullopt;
 }
 
 /// What stands on the floor may come to stand on a rug; what stands on furniture, on other furniture too: where that
@@ -170,6 +205,8 @@ Hold holdOf(const SceneObject &thing)
         const auto &hung = thingsOnWalls();
         if (const auto found = std::ranges::find(hung, thing.part, &HungThing::part); found != hung.end())
             return {Hold::OnWall, found->on};
+        if (const auto slope = slopeUnder(thing); !slope.empty())
+            return {Hold::Standing, slope};
         const double deepest = std::min(Deepest, (box.max.z - box.min.z) / 2); // a flat thing is below its ceiling
         for (const Vec3 &foot : pointsOf(box, box.min.z))
             if (const auto below = touching(foot, -Up, {&thing, 1}, deepest); !below.empty())
@@ -233,6 +270,8 @@ Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
         isStoreyChosen() && (std::isinf(here.ceiling) || std::abs(here.floor - baseHeight()) <= StepHeight);
     if (stands && isStairs(thing.part))
         return {Rest::Storey, hold.depth, followsTab};
+    if (stands && !slopeUnder(thing).empty())
+        return {Rest::Slope};
     if (stands)
         return {foot.z <= groundHeight(here, foot, without) + Touch ? Rest::Floor : Rest::Furniture, hold.depth,
                 followsTab};
@@ -250,6 +289,10 @@ double liftTo(const Rest &rest, const Box3 &box, Objects without)
         lift = hangingHeight(box, spaceFor(top - Up * (HeadRoom / 2), rest.followsTab, without), without) - top.z;
         if (rest.depth > 0) // but it goes below a slope
             lift = std::min(lift, 0.0);
+    } else if (rest.on == Rest::Slope) {
+        const Vec3 middle = (box.min + box.max) / 2.0;
+        const auto surface = surfaceBelow(middle, without);
+        lift = surface ? surface->point.z - middle.z : 0;
     } else if (rest.on == Rest::Storey) {
         const Vec3 foot = pointsOf(box, box.min.z)[0];
         lift = heightAt(foot, rest, without) - foot.z;
@@ -298,6 +341,31 @@ std::optional<double> topOfWallsAround(Vec3 place, double highest, std::span<con
         place.z = top.value_or(0) + NextFoot;
     }
     return top;
+}
+
+bool isForRoofs(const SceneObject &thing)
+{
+    constexpr double Flat = 0.1;
+    const Box3 box = thing.ownBox();
+    const Vec3 size = (box.max - box.min) * glm::abs(thing.realPlacement().scale);
+    return !thing.isShape() && Qmi_GetPartsVisibleGroup(thing.part) == GroupEquipment &&
+           size.z < Flat * std::min(size.x, size.y);
+}
+
+void lieOn(const SceneObject &thing, const Vec3 &point, const Vec3 &normal)
+{
+    const int panes = asLevel(EditSelection.CurrentParts);
+    Placement placement = placementIn(thing.placement(), thing.frame(), panes);
+    const glm::dmat3 turn = rotationMatrix(placement.rotation);
+    placement.rotation = anglesOf(axesOf(normal) * glm::transpose(axesOf(turn[2])) * turn);
+    thing.setPlacement(placementIn(placement, panes, thing.frame()));
+    thing.shift(point - middleOfUnderside(thing));
+}
+
+void lieThere(const SceneObject &thing)
+{
+    if (const auto surface = surfaceBelow(middleOfUnderside(thing), {&thing, 1}))
+        lieOn(thing, surface->point, surface->normal);
 }
 
 void turnFront(const SceneObject &part, const glm::dvec2 &out)

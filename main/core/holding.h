@@ -37,6 +37,7 @@ struct Rest {
         Floor,   // or on a rug; it goes under a table
         Storey,  // like stairs, also where its floor is open
         Furniture,
+        Slope, // as steep as that
         Ceiling,
         Wall, // which may be another one there
     } on = Nothing;
@@ -53,6 +54,13 @@ double liftTo(const Rest &rest, const Box3 &box, std::span<const SceneObject> wi
 double hangingHeight(const Box3 &box, const Space &space, std::span<const SceneObject> without);
 /// Of the walls around the place, as far up as they stand on each other: a hall may be two storeys high.
 std::optional<double> topOfWallsAround(Vec3 place, double highest, std::span<const SceneObject> without);
+
+/// Solar panels: they lie on roofs, however steep these are, and go with them.
+bool isForRoofs(const SceneObject &thing);
+/// Puts the middle of its underside there. On a slope its front looks down that, unless it was turned before.
+void lieOn(const SceneObject &thing, const Vec3 &point, const Vec3 &normal);
+/// The same on what is below it now.
+void lieThere(const SceneObject &thing);
 
 /// Turns the part's front there, which is its side of lower Y.
 void turnFront(const SceneObject &part, const glm::dvec2 &out);

@@ -9,6 +9,7 @@
 #include "main/core/camera.h"
 #include "main/core/fittings.h"
 #include "main/core/floors.h"
+#include "main/core/holding.h"
 #include "main/core/hungthings.h"
 #include "main/core/partqueries.h"
 #include "main/core/perdesign.h"
@@ -309,8 +310,19 @@ double baseHeight() { return heightInStorey(g_BasePlane); }
 
 bool isStoreyChosen() { return chosenLayer() != EditSelection.CurrentParts || g_BasePlane.z != 0; }
 
+static std::optional<Storey> roofUnder(const SceneObject &part)
+{
+    const Hold hold = isForRoofs(part) ? holdOf(part) : Hold();
+    if (hold.by.empty() || !isCover(hold.by[0], {&part, 1}))
+        return {};
+    const auto layer = RX_UICTL::layerAround(hold.by[0].part);
+    return layer ? Storey{layer->title(), layer->part} : Storey{u"屋根"_s, EditSelection.CurrentParts};
+}
+
 std::optional<Storey> storeyOf(const SceneObject &part)
 {
+    if (const auto roof = roofUnder(part))
+        return roof;
     const Box3 box = part.viewBox();
     const Vec3 foot((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.min.z);
     const std::vector<Space> spaces = spacesAt(foot, {&part, 1});
@@ -493,6 +505,11 @@ bool isRailing(const PickHit &hit)
 
 bool isRoof(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof); }
 
+bool isCover(const PickHit &hit, std::span<const SceneObject> without)
+{
+    return isRoof(hit) || hit.point.z > spaceBelow(hit.point + Up, without).floor + HeadRoom;
+}
+
 std::optional<SceneObject> fittingOf(const PickHit &hit)
 {
     int part = hit.part;
@@ -515,12 +532,19 @@ bool standsOnRoot(const SceneObject &thing)
     return below > 0 && below < std::min(Deepest, Share * (box.max.z - box.min.z));
 }
 
+/// Of plants in pots and vases, too.
+static bool isFoliage(const PickHit &hit)
+{
+    static const QStringList names{u"葉"_s, u"花"_s, u"花芯"_s, u"茎"_s, u"枝"_s};
+    return names.contains(Qmi_GetShapeName(hit.model, hit.shape));
+}
+
 bool bearsNothing(const PickHit &hit)
 {
     const auto isPlant = [](int part) {
         return Qmi_GetPartsVisibleGroup(part) == GroupExterior && standsOnRoot(SceneObject::Part(part));
     };
-    return isOnCeilingLamp(hit) || liesIn(hit.part, isPlant);
+    return isOnCeilingLamp(hit) || isFoliage(hit) || liesIn(hit.part, isPlant);
 }
 
 double heightOf(Vec3 point, int part)

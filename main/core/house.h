@@ -42,7 +42,7 @@ bool isStoreyChosen();
 Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without = {});
 /// Where something stands that is put onto or before what one sees there: below a carport, a canopy or a roof.
 Space spaceBelow(const Vec3 &seen, std::span<const SceneObject> without = {});
-/// In which a part stands; nothing outdoors.
+/// In which a part stands; nothing outdoors. What lies on a roof belongs to that.
 std::optional<Storey> storeyOf(const SceneObject &part);
 /// How high something would stand that is put there: on the floor, or on the highest board or top that is no higher
 /// than this. Whatever leaves room for a person below it, such as a tree, is looked through. The placement base takes
@@ -94,6 +94,8 @@ bool isWall(const PickHit &hit);
 /// Or another wall that is lower than a person.
 bool isRailing(const PickHit &hit);
 bool isRoof(const PickHit &hit);
+/// Or all else that has room for a person below it and is no floor, such as a carport.
+bool isCover(const PickHit &hit, std::span<const SceneObject> without = {});
 /// Whether one can climb the part itself; a room with stairs in it is none.
 bool isStairs(int part);
 /// Where one arrives on the floor above, in the part's own coordinates; nothing for what one can't climb.
@@ -106,7 +108,7 @@ bool belongsToCeiling(int part);
 bool isOnCeilingLamp(const PickHit &hit);
 /// Plants stand on their origin, and their lowest leaves hang below that.
 bool standsOnRoot(const SceneObject &thing);
-/// Lamps, and the trees and bushes of a garden.
+/// Lamps, leaves and blossoms, and the trees and bushes of a garden.
 bool bearsNothing(const PickHit &hit);
 
 /// The wall in which a door or window stands.

@@ -363,10 +363,10 @@ bool hang(std::span<const DropInfo> targets, const QString &file, Paperhanger::M
 }
 } // namespace
 
-std::vector<MaterialTarget> facesThrough(const DropInfo &target)
+std::vector<MaterialTarget> facesThrough(std::span<const DropInfo> targets)
 {
     std::vector<MaterialTarget> faces;
-    for (const DropInfo &through : throughGlass({&target, 1}, true))
+    for (const DropInfo &through : throughGlass(targets, true))
         std::ranges::copy(surfacesOf(through), std::back_inserter(faces));
     return faces;
 }

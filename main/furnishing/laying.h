@@ -20,8 +20,8 @@ bool Mai_ApplyDroppedColor(std::span<const DropInfo> targets, const Material &co
 /// wall divided, where that is not yet done. None when nothing is there.
 std::vector<MaterialTarget> surfacesOf(const DropInfo &target);
 
-/// All faces of this stretch of a wall or slab, and of what stands back to back with it.
-std::vector<MaterialTarget> facesThrough(const DropInfo &target);
+/// All faces of these stretches of walls and slabs, and of what stands back to back with them.
+std::vector<MaterialTarget> facesThrough(std::span<const DropInfo> targets);
 
 /// The first texture of the design that shows this file; -1 none.
 int textureInUse(const QString &file);

@@ -69,10 +69,7 @@ public:
         const auto inWall = putWherePointed(spot, m_part, m_mount);
         if (spot.pane == PaneTop && m_mount == Mount::OnWall)
             hangAt(foot, m_part);
-        WallOpenings walls = *m_walls;
-        walls.settle(WallOpenings::Near, inWall);
-        if (std::exchange(m_refusal, walls.refusal()) != walls.refusal())
-            RX_UICTL::ShowStatusMessage(m_refusal);
+        m_walls->settleAnew(inWall);
         RX_MAIN::RedrawAllPanes();
         return true;
     }
@@ -109,7 +106,7 @@ public:
         if (const QString missing = leftOutOfDrawing(m_file); !missing.isEmpty())
             RX_UICTL::ShowStatusMessage(
                 u"「%1」を配置しました。読み込めなかったもの：%2"_s.arg(m_part.name(), missing));
-        else if (m_refusal.isEmpty())
+        else if (m_walls->refusal().isEmpty())
             RX_UICTL::ShowStatusMessage(
                 u"「%1」を%2配置しました"_s.arg(m_part.name(), storey ? storey->name + u'に' : QString()));
         Prt_PropGuide::showOnce();
@@ -118,14 +115,14 @@ public:
 private:
     /// What was put there without a chosen tab, or from a walk, which shows that of the walker, belongs to the storey
     /// all the same, and is seen in its plan alone. So does a door or window whatever tab is chosen, for an elevation
-    /// offers the walls of every storey.
+    /// offers the walls of every storey, and a solar panel, which goes with its roof.
     void enter(const Storey &storey) const
     {
         const int layer = MDL_MAIN::GetAllocateParts();
         const auto chosen = storeyWith(layer); // of the house beside this one?
         const bool isChosen = g_MainMode != ModeWalkThrough && layer != EditSelection.CurrentParts &&
                               !(chosen && storeyWith(storey.part) && chosen->house != storey.house);
-        if ((isChosen && m_mount != Mount::InWall) || !isStraight(storey.part))
+        if ((isChosen && m_mount != Mount::InWall && !isForRoofs(m_part)) || !isStraight(storey.part))
             return;
         const Placement placement = placementIn(m_part.placement(), m_part.frame(), storey.part);
         if (Qmi_MoveParts(m_part.part, storey.part) >= 0)
@@ -159,7 +156,6 @@ private:
     Mount m_mount = Mount::Standing;
     std::optional<WallOpenings> m_walls;        // before it came
     std::shared_ptr<const SceneData> m_arrived; // the design with the part as its file has it
-    QString m_refusal;                          // of a wall, in the status bar
 };
 } // namespace
 

@@ -1,7 +1,6 @@
 #include "main/furnishing/partfile.h"
 
 #include "engine/blocks.h"
-#include "engine/copies.h"
 #include "engine/data/drawmesh.h"
 #include "engine/loadsave.h"
 #include "formats/filekinds.h"
@@ -59,18 +58,6 @@ void moveTo(int part, int parent)
     Qmi_MoveParts(part, parent);
     object.setPlacement(there);
 }
-
-/// A shape gets a part of its own.
-int asPart(const SceneObject &object)
-{
-    if (!object.isShape())
-        return object.part;
-    const int part = Qmi_CreateChildParts(object.frame()), model = Qmi_CreateModel();
-    Qmi_AddModel(part, model);
-    Qmi_SetPartsName(part, object.name());
-    Qmi_CopierOf(object.model, object.shape)(model);
-    return part;
-}
 } // namespace
 
 int Furnishing::loadPart(int parent, const QString &file)
@@ -87,10 +74,9 @@ int Furnishing::loadPart(int parent, const QString &file)
 
 void Furnishing::takeCompany(int part)
 {
-    for (const SceneObject &object : Clipboard::companyOf(SceneObject::Part(part))) {
-        const int member = asPart(object);
-        moveTo(member, part);
-        Qmi_SetPartsExtendBlockDataEx(member, CompanyBlock, "1");
+    for (const SceneObject &member : Clipboard::companyOf(SceneObject::Part(part))) {
+        moveTo(member.part, part);
+        Qmi_SetPartsExtendBlockDataEx(member.part, CompanyBlock, "1");
     }
 }
 

@@ -60,11 +60,16 @@ Side sideAt(const PickHit &hit, bool texture)
         side.surface.face = looksOtherwise ? hit.face : -1;
         return side;
     }
-    side.along.through = [target = targets.front()] { return facesThrough(target); };
-    for (size_t i = 1; i < targets.size(); ++i)
+    std::vector<DropInfo> alike{targets.front()};
+    for (size_t i = 1; i < targets.size(); ++i) {
+        const size_t before = side.along.beside.size();
         std::ranges::copy_if(
             surfacesOf(targets[i]), std::back_inserter(side.along.beside),
             [&](const MaterialTarget &other) { return wornMaterial(other) == wornMaterial(side.surface); });
+        if (side.along.beside.size() > before)
+            alike.push_back(targets[i]);
+    }
+    side.along.through = [alike] { return facesThrough(alike); };
     return side;
 }
 

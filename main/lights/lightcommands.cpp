@@ -4,6 +4,7 @@
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/lights/lamps.h"
+#include "main/lights/presets.h"
 #include "main/views/smalldialog.h"
 #include "platform/library.h"
 
@@ -105,6 +106,7 @@ void loadLights(QWidget *owner)
         QMessageBox::warning(owner, u"エラー"_s, u"光源設定を読み込めません。光源は変更されていません。\n"_s + path);
         return;
     }
+    ScenePreset::forgetKept();
     emit lightEvents().sunEdited();
     keepAndShow(record);
 }

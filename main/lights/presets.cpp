@@ -21,7 +21,9 @@ namespace
 {
 
 constexpr int FloorPlanId = 0x10000001;
-const QString Head = u"QLT"_s;
+const QString Head = u"QLT"_s, Kept = u"Kept"_s;
+
+IniFile keptFile() { return IniFile::fromText(QString::fromUtf8(ReadPartsExtendBlock(0, FormerLightsBlock))); }
 
 std::optional<BackgroundInfo> readBackground(const IniFile &file)
 {
@@ -91,6 +93,7 @@ bool ScenePreset::Load(const QString &path)
 void ScenePreset::keepInDesign() const
 {
     IniFile file = writeLights(m_data->lights);
+    file.set(Head, Kept, u"1"_s);
     if (m_data->background)
         writeSky(file, *m_data->background);
     Qmi_SetPartsExtendBlockDataEx(0, FormerLightsBlock, file.toText().toUtf8());
@@ -98,23 +101,24 @@ void ScenePreset::keepInDesign() const
         Qmi_SetPartsExtendBlockDataEx(lamp, FormerLightsBlock, blockOf<qint32>(on));
 }
 
+bool ScenePreset::isKeptInDesign() { return keptFile().number(Head, Kept) != 0; }
+
+void ScenePreset::forgetKept() { Qmi_DeletePartsExtendBlockEx(0, FormerLightsBlock); }
+
 bool ScenePreset::fetchKept()
 {
     Clear();
-    const auto fetch = [](int part) {
-        const QByteArray block = ReadPartsExtendBlock(part, FormerLightsBlock);
-        Qmi_DeletePartsExtendBlockEx(part, FormerLightsBlock);
-        return block;
-    };
-    const QByteArray lights = fetch(0);
-    if (lights.isEmpty())
+    const IniFile file = keptFile();
+    if (file.keys(Head).isEmpty())
         return false;
-    const IniFile file = IniFile::fromText(QString::fromUtf8(lights));
+    forgetKept();
     m_data = Data{readLights(file), Lamps::AsCaptured, {}, readBackground(file)};
     for (const int light : allLights())
-        if (const int lamp = Qmi_GetLightParts(light); lamp >= 0)
-            if (const std::optional<qint32> on = numberIn<qint32>(fetch(lamp)))
+        if (const int lamp = Qmi_GetLightParts(light); lamp >= 0) {
+            if (const auto on = numberIn<qint32>(ReadPartsExtendBlock(lamp, FormerLightsBlock)))
                 m_data->partSwitches.emplace_back(lamp, *on != 0);
+            Qmi_DeletePartsExtendBlockEx(lamp, FormerLightsBlock);
+        }
     return true;
 }
 
@@ -182,6 +186,7 @@ bool ScenePreset::apply(bool replace, int mask) const
 {
     if (!m_data)
         return false;
+    forgetKept();
     if (!m_data->lights.empty())
         applyLights(replace);
     if (m_data->lamps != Lamps::AsCaptured)

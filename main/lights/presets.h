@@ -18,10 +18,14 @@ public:
     bool Aquire(int mask = Everything);
     /// Beside the lights that it has already.
     void takeBackground() { m_data->background = Bak_Image::current(); }
-    /// Leaves its lights and switches in the design, where undo and files take them along, until they are fetched.
+    /// Leaves its lights and switches in the design, where undo and files take them along, until they are fetched or
+    /// others take the place of all that the design has.
     void keepInDesign() const;
+    /// Not those of earlier versions, which nobody took away.
+    static bool isKeptInDesign();
     /// False, and empty, when none are kept there.
     bool fetchKept();
+    static void forgetKept();
     void Clear();
     /// Lights go to those of their names, or with `replace` take the place of all. Of the mask only `Background`
     /// counts. Makes no step and draws nothing.

@@ -1,5 +1,5 @@
 // The palette's page of the sunlight check. Whether a check is on, and for when and where, stands in the design: it
-// knows the chosen day and the sun that the check has set, and light 0 is still that one.
+// keeps the lights from before the check, and knows the chosen day.
 #include "HostUtil/scenerecords.h"
 #include "engine/angles.h"
 #include "engine/blocks.h"
@@ -94,25 +94,19 @@ SunAngles sunOf(const SunnyInfo &check)
     return sunAngles({LocationDB::at(check.location - 1), check.season, GetDirection()}, check.seconds);
 }
 
-/// The check under which the design stands. Any other light in the place of its sun ends it.
-std::optional<SunnyInfo> currentCheck()
-{
-    const QString kept = QString::fromUtf8(ReadPartsExtendBlock(0, CheckedSunBlock));
-    const std::vector<StoredLight> sun = readLights(IniFile::fromText(kept));
-    LightRecord now;
-    Qmi_GetSiteLight(0, now);
-    return !sun.empty() && isLike(now, sun.front().record) ? GetExtendSunnyInfo() : std::nullopt;
-}
+/// The check under which the design stands, until its own lights are given back or all are laid anew.
+std::optional<SunnyInfo> currentCheck() { return ScenePreset::isKeptInDesign() ? GetExtendSunnyInfo() : std::nullopt; }
 
-void setSun(const SunAngles &sun)
+void setCheck(const SunnyInfo &check)
 {
+    const SunAngles sun = sunOf(check), former = sunOf(GetExtendSunnyInfo().value_or(check));
+    packUnder(sun.elevation).follow(packUnder(former.elevation));
     LightRecord light;
     QString name;
     Qmi_GetSiteLight(0, light, &name);
-    packUnder(sun.elevation).follow(packUnder(light.elevation));
     makeSun(light, sun);
     Qmi_SetSiteLight(0, light, name);
-    Qmi_SetPartsExtendBlockDataEx(0, CheckedSunBlock, writeLights({StoredLight{name, light}}).toText().toUtf8());
+    SetExtendSunnyInfo(check);
 }
 
 /// Of the library, unlike a colour or a photograph.
@@ -122,30 +116,42 @@ bool isBeforeSky()
     return document->background.kind == BackInfo::Picture && document->backPicture && document->backPicture->land();
 }
 
-/// A design of an earlier version doesn't tell what the check has set, but its sun stands where the chosen day has it.
-/// The night was as bright as the day there, and the sky of the hour was only shown. It goes on with the present check.
+/// What the day pack has laid follows the hour from there.
+void beginAtNoon(SunnyInfo check)
+{
+    check.seconds = 12 * 3600;
+    SetExtendSunnyInfo(check);
+}
+
+/// Designs of earlier versions don't tell whether a check is still on, but then the sun stands where the chosen day has
+/// it. The night was as bright as the day there, and the sky of the hour was only shown: they get the present check.
 void takeOverCheck()
 {
     constexpr double Near = 0.01;
-    const std::optional<SunnyInfo> info = GetExtendSunnyInfo();
-    if (!info || !ReadPartsExtendBlock(0, CheckedSunBlock).isEmpty())
+    const std::optional<SunnyInfo> check = GetExtendSunnyInfo();
+    if (!check || ScenePreset::isKeptInDesign())
         return;
-    const SunAngles sun = sunOf(*info);
+    const NoChange bookkeeping;
+    ScenePreset former;
+    const bool isKept = former.fetchKept();
+    const SunAngles sun = sunOf(*check);
     LightRecord now;
     Qmi_GetSiteLight(0, now);
     if (std::abs(now.elevation - sun.elevation) > Near ||
         std::abs(std::remainder(now.azimuth - sun.azimuth, 360)) > Near)
         return;
-    const NoChange bookkeeping;
-    if (ScenePreset former; former.fetchKept()) {
-        if (!former.background() && isBeforeSky()) {
-            former.takeBackground();
-            Bak_Image::Bak_SetBackData(*dayPack().background());
-        }
-        former.keepInDesign();
+    if (!isKept) {
+        const EngineAside aside;
+        dayPack().apply(false, ScenePreset::Lights);
+        former.Aquire(ScenePreset::Lights);
     }
-    packUnder(sun.elevation).follow(dayPack());
-    setSun(sun);
+    if (!former.background() && isBeforeSky()) {
+        former.takeBackground();
+        Bak_Image::Bak_SetBackData(*dayPack().background());
+    }
+    former.keepInDesign();
+    beginAtNoon(*check);
+    setCheck(*check);
 }
 
 std::map<int, StoredLight> lightsNow()
@@ -162,9 +168,7 @@ std::map<int, StoredLight> lightsNow()
 /// shows by doing the check's work once more, aside.
 void putBack(const ScenePreset &former)
 {
-    LightRecord sun;
-    Qmi_GetSiteLight(0, sun);
-    former.follow(packUnder(sun.elevation));
+    former.follow(packUnder(sunOf(GetExtendSunnyInfo().value_or(SunnyInfo())).elevation));
     std::map<int, StoredLight> before, checked;
     {
         const EngineAside aside;
@@ -194,6 +198,7 @@ public:
 private:
     void layOut();
     bool isActive() const { return m_season >= 0; }
+    SunnyInfo chosen(int time) const { return {m_places->currentIndex() + 1, Seasons[m_season], time}; }
     SunDay day() const { return {LocationDB::at(m_places->currentIndex()), Seasons[m_season], GetDirection()}; }
     int time() const { return FirstTime + m_time->value() * SliderStep; }
 
@@ -270,7 +275,10 @@ SunnyPaletteControl::SunnyPaletteControl(MainWindow &window)
             LocationDB::SunDirPrefecture.set(LocationDB::validIndex(info->location - 1, 0));
         rest();
     });
-    connect(&lightEvents(), &LightEvents::sunEdited, this, &SunnyPaletteControl::rest);
+    connect(&lightEvents(), &LightEvents::sunEdited, this, [this] {
+        rest();
+        UpDateData();
+    });
 }
 
 void SunnyPaletteControl::layOut()
@@ -343,7 +351,6 @@ void SunnyPaletteControl::storeSettings() const
         return;
     setSetting("Environment", "SunDirSeason", Seasons[m_season]);
     setSetting("Environment", "SunDirTime", int(std::nearbyint(time() / 3600.0)));
-    SetExtendSunnyInfo({m_places->currentIndex() + 1, Seasons[m_season], time()});
 }
 
 void SunnyPaletteControl::chooseSeason(int season)
@@ -354,8 +361,9 @@ void SunnyPaletteControl::chooseSeason(int season)
         const int sky = isBeforeSky() ? ScenePreset::Background : 0;
         ScenePreset former;
         former.Aquire(ScenePreset::Lights | ScenePreset::PartSwitches | sky);
-        former.keepInDesign();
         LIT_MAIN::applyLightPack(dayPack(), ScenePreset::Lights | sky);
+        former.keepInDesign();
+        beginAtNoon({m_places->currentIndex() + 1, Seasons[season]});
     }
     m_season = season;
     commit();
@@ -369,8 +377,6 @@ void SunnyPaletteControl::restore()
     UndoRecord record(QME_UNDO_LIGHT, StepName);
     if (ScenePreset former; former.fetchKept())
         putBack(former);
-    else // a design of an earlier version
-        LIT_MAIN::applyLightPack(dayPack(), ScenePreset::Lights);
     record.keep();
     emit lightEvents().edited();
     UpDateData();
@@ -389,7 +395,7 @@ void SunnyPaletteControl::moveSun(int time)
 {
     if (!isActive())
         return;
-    setSun(sunAngles(day(), time));
+    setCheck(chosen(time));
     m_now->setText(timeText(time));
     RX_MAIN::RedrawAllPanes();
 }

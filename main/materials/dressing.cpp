@@ -72,11 +72,15 @@ void Glass::follow()
         Qmi_KeepFaceLook(model, shape, face);
         Qmi_SetFaceLook(model, shape, face, now);
     }
+    const auto isOneGlass = [this](const MaterialTarget &target) { // also when their colour has just become solid
+        return isClearOn(target) || Qmi_GetFaceLook(target.model, target.shape, target.face) ==
+                                        Qmi_GetFaceLook(m_surface.model, m_surface.shape, m_surface.face);
+    };
     for (const MaterialTarget &target : m_faces) {
         const auto [part, model, shape, face] = target;
         if (isClear)
             Qmi_KeepFaceLook(model, shape, face);
-        if (isClear || (isClearOn(target) && Qmi_GiveBackFaceLook(model, shape, face) < 0))
+        if (isClear || (isOneGlass(target) && Qmi_GiveBackFaceLook(model, shape, face) < 0))
             dressLike(m_surface, {&target, 1});
     }
 }

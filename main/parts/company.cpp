@@ -294,6 +294,8 @@ void letDown(std::vector<SceneObject> things)
     std::ranges::sort(things, {}, [](const SceneObject &thing) { return thing.viewBox().min.z; });
     while (!things.empty()) {
         const SceneObject thing = things.front();
+        if (isForRoofs(thing)) // no longer as steep as its roof
+            lieOn(thing, footPoints(thing.viewBox())[0], {0, 0, 1});
         const Company company({&thing, 1});
         const Box3 box = footprintOf(thing);
         double height = -HUGE_VAL;

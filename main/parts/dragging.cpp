@@ -11,8 +11,11 @@ Grip::Grip(const SceneObject &part, const Vec3 &point, const Rest &rest)
     : held(transformed(glm::inverse(placementMatrix(part.placement())), part.fromView(point))), rest(rest),
       box(standingBox(part)), origin(part.toView(part.placement().position))
 {
+    const std::array<Vec3, 8> corners = part.corners();
     const double above = std::min((box.max.z - box.min.z) / 2, StepHeight); // it may be sunk into the floor
-    storey = spaceAt(footPoints(box)[0] + Up * above, {&part, 1}).floor;
+    storey = rest.on == Rest::Wall
+                 ? storeyAtWall((box.min + box.max) / 2.0, glm::normalize(corners[0] - corners[2]), {&part, 1})
+                 : spaceAt(footPoints(box)[0] + Up * above, {&part, 1}).floor;
     wasAtWall = airBehind(part) < Against;
     lookedAtWall = airBefore(part) < AtWall;
 }
@@ -37,7 +40,7 @@ std::optional<double> Placer::keptHeight(const Vec3 &place) const
 {
     const bool climbs = m_grip && m_grip->rest.on == Rest::Floor && isSmall() &&
                         Qmi_GetPartsVisibleGroup(m_part.part) != GroupFurniture;
-    if (!m_grip || m_spot.pane != PaneTop || climbs)
+    if (!m_grip || m_spot.pane != PaneTop || climbs || m_grip->rest.on == Rest::Slope)
         return {};
     const Vec3 half(glm::dvec2(m_half), 0), foot(glm::dvec2(place), m_grip->box.min.z);
     return foot.z + m_grip->rest.depth +

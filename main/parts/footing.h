@@ -24,6 +24,8 @@ public:
     std::vector<double> rises() const;
     /// It hung on a wall, like a picture, and has to be turned to the next one.
     bool hangsOnWall(size_t object) const { return m_starts[object].rest.on == Rest::Wall; }
+    /// It lay on a roof, and has to take the slope there.
+    bool liesOnSlope(size_t object) const { return m_starts[object].rest.on == Rest::Slope; }
 
 private:
     struct Start {

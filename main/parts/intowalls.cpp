@@ -107,13 +107,17 @@ std::optional<Vec3> Placer::fitIntoWall()
     return hit->point;
 }
 
-void Placer::turnWithWall()
+bool Placer::fitOntoWall()
 {
     const PickHit hit = pointedAt();
     if (!isWall(hit) || facesUp(hit) || facesDown(hit))
-        return;
+        return false;
     const Vec3 along = m_part.fromView(glm::cross(Up, hit.normal) * 1000.0) - m_part.fromView(Vec3(0));
     turnTo(atan2Degrees(along.y, along.x));
+    const double lowest = storeyAtWall(hit.point + hit.normal * InFront, hit.normal, itself()) + m_half.z;
+    const bool isDoor = 2 * m_half.z >= HeadRoom && hit.point.z < lowest + HeadRoom; // else no floor is behind it
+    moveTo(Vec3(glm::dvec2(hit.point), isDoor ? lowest : std::max(lowest, hit.point.z)));
+    return true;
 }
 
 /// Or the other way round. What lies in a resized part is still as large afterwards.

@@ -208,6 +208,8 @@ void Movement::shiftOverFloor(const Vec3 &way, const std::optional<Vec3> &pointe
     for (size_t i = 0; i < m_own; ++i)
         if (m_footing.hangsOnWall(i) && !isInWall)
             hangOnNearestWall(m_objects[i]);
+        else if (m_footing.liesOnSlope(i))
+            lieThere(m_objects[i]);
     m_company.follow();
     fall();
     placed(pointed);

@@ -5,7 +5,8 @@
 #include "main/core/outofwalls.h"
 #include "main/parts/placing.h"
 
-inline constexpr double InFront = 20; // of a surface: the air that one points at
+inline constexpr double InFront = 20;      // of a surface: the air that one points at
+inline constexpr double ThroughWall = 400; // no wall is thicker
 inline constexpr Vec3 Up(0, 0, 1);
 inline constexpr double Front = 500; // before furniture: there one sits, stands and opens drawers
 
@@ -16,6 +17,8 @@ inline bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
 double airBehind(const SceneObject &part);
 /// The same before it.
 double airBefore(const SceneObject &part);
+/// The floor of what hangs on a wall, seen from the air before that. A facade is of the storey behind it.
+double storeyAtWall(const Vec3 &air, const Vec3 &out, std::span<const SceneObject> without);
 
 /// All is reckoned in the coordinates of the panes, and for the middle of the part's box.
 class Placer
@@ -26,8 +29,8 @@ public:
     void put();
     /// Gives the place of the wall; nothing when none is there.
     std::optional<Vec3> fitIntoWall();
-    /// Along the wall of a floor plan, which can't be cut here.
-    void turnWithWall();
+    /// The wall of a floor plan can't be cut here. False when none is seen there.
+    bool fitOntoWall();
 
 private:
     void measure();
@@ -50,6 +53,7 @@ private:
         std::optional<WallSection::Face> wall{}; // near by
         std::optional<WallSection::Face> side{}; // upright, of whatever is there
         std::optional<double> height{};          // on that side
+        double front = 0;                        // so far handles and mouldings stand out there
         glm::dvec2 aside{0};                     // from there to where it has room
     };
     std::vector<PickHit> shownThere(Ray ray) const;
@@ -68,7 +72,7 @@ private:
     void standInRoom(const std::function<Target()> &there, double before);
     void standAt(const Target &target);
     Vec3 footAt(const Target &target) const;
-    double floorBefore(const WallSection::Face &side, const Vec3 &foot) const;
+    Vec3 footBeside(const Target &target, Vec3 foot) const;
     double heightAt(const Space &space, const Vec3 &place, double highest = HUGE_VAL) const;
     bool fitsOn(const Vec3 &place) const;
     std::optional<double> groundAround(const Space &space, const Vec3 &place) const;
@@ -77,10 +81,14 @@ private:
     bool isBorneAt(const Vec3 &place) const;
     std::optional<SceneObject> bearerAt(const Vec3 &place) const;
     void findRoomOnBoard(const SceneObject &bearer, double height) const;
-    static double endOfWall(const WallSection::Face &wall, const Space &space);
+    double endOfWall(const WallSection::Face &wall, double height) const;
+    std::optional<double> headBehind(const WallSection::Face &side, const Vec3 &middle, double height) const;
     void hangOnWall(const WallSection::Face &wall, const Target &target);
-    WallSection::Face sideFor(const WallSection::Face &wall, double height) const;
+    WallSection::Face sideFor(const WallSection::Face &wall, double storey) const;
     void hangFromCeiling(const Target &target);
+    std::optional<PickHit> roofThere() const;
+    void lieOnRoof(const PickHit &roof);
+    void findRoomOnRoof(const PickHit &roof) const;
     Vec3 clearOf(const WallSection::Face &side, const Vec3 &middle) const;
     bool leaveWalls(const Vec3 &place) const;
 

@@ -174,6 +174,12 @@ void Placer::put()
         moveTo(snapped(middle, m_axis));
         return void(leaveWalls(middle));
     }
+    if (isForRoofs(m_part)) {
+        if (const auto roof = roofThere())
+            return lieOnRoof(*roof);
+        lieOn(m_part, footPoints(m_part.viewBox())[0], Up);
+        measure();
+    }
     Target target = m_spot.pane == PaneTop ? targetInPlan(m_ray.origin) : targetInView();
     if (m_grip && m_grip->rest.on == Rest::Nothing)
         return floatTo(target);
@@ -263,13 +269,22 @@ void Placer::standInRoom(const std::function<Target()> &there, double before)
     standAt(found ? *found : there());
 }
 
-/// On which something stands there: a deck may end a hand's breadth before the wall.
-double Placer::floorBefore(const WallSection::Face &side, const Vec3 &foot) const
+/// Where something stands before the side at which one has pointed: on what is below itself. A ledge, a rail or a
+/// handle at the pointer bears it only with a third of its depth. A deck may end a hand's breadth before the wall.
+Vec3 Placer::footBeside(const Target &target, Vec3 foot) const
 {
-    constexpr double Gap = 300, Front = 0.75;
-    const double depth = 2 * glm::dot(glm::dvec2(foot) - side.point, side.out);
-    const glm::dvec2 before = side.point + side.out * std::min(Front * depth, Gap);
-    return spaceBelow({before.x, before.y, foot.z + TerraceHeight}, itself()).floor;
+    constexpr double Gap = 300, Front = 0.75, Handle = 40;
+    const glm::dvec2 out = target.side->out;
+    const double depth = 2 * glm::dot(glm::dvec2(clearOf(*target.side, foot)) - target.side->point, out);
+    const auto before = [&](double way) { return foot + Vec3(out * (way - depth / 2), 0); };
+    const double deck = spaceBelow(before(std::min(Front * depth, Gap)) + Up * TerraceHeight, itself()).floor;
+    const auto bearer = bearerAt(before(std::max(depth / 3, Handle)));
+    if (!bearer || !isThing(*bearer)) {
+        foot += Vec3(out * target.front, 0);
+        foot.z = std::min(foot.z, heightAt(spaceBelow(foot, itself()), foot, foot.z + 1));
+    }
+    foot.z = std::max(foot.z, deck);
+    return foot;
 }
 
 Vec3 Placer::footAt(const Target &target) const
@@ -284,7 +299,7 @@ void Placer::standAt(const Target &target)
     const auto over = liesOnFloor() ? std::nullopt : placeOver(target.space, place, place.z);
     Vec3 foot = over ? *over : footAt(target);
     if (!over && target.side && !isStairs(m_part.part))
-        foot.z = std::max(foot.z, floorBefore(*target.side, foot));
+        foot = footBeside(target, foot);
     if (!over && !target.side && !isBorneAt(foot)) // the grid has led it past the table
         foot = target.point;
     const bool isBorne = isBorneAt(foot);
@@ -362,42 +377,79 @@ void Placer::findRoomOnBoard(const SceneObject &bearer, double height) const
     m_part.shift(best);
 }
 
-/// A curtain hangs inside its window, from wherever it comes. A lamp beside a door is narrower.
-WallSection::Face Placer::sideFor(const WallSection::Face &wall, double height) const
+/// Curtains and blinds hang inside, and so does all else that is before a window, from wherever it comes. A lamp is
+/// narrower.
+WallSection::Face Placer::sideFor(const WallSection::Face &wall, double storey) const
 {
-    constexpr double Narrow = 400, Through = 400; // no wall is thicker
-    const Vec3 before(wall.point + wall.out * Through, height), behind(wall.point - wall.out * Through, height);
-    if (wall.fitting < 0 || 2 * std::max(m_half.x, m_half.y) < Narrow || isInRoom(before) || !isInRoom(behind))
+    constexpr double Narrow = 400;
+    const glm::dvec2 through = wall.out * ThroughWall;
+    const Vec3 before(wall.point + through, storey + HeadRoom), behind(wall.point - through, storey + HeadRoom);
+    if ((wall.fitting < 0 && m_mount != Mount::OnWall) || 2 * std::max(m_half.x, m_half.y) < Narrow ||
+        isBetweenWalls(before) || !isBetweenWalls(behind))
         return wall;
-    const auto inside = wallBeside(behind, height);
+    const auto inside = wallBeside(behind, storey + UsualLintel);
     return inside && glm::dot(inside->out, wall.out) < -0.9 ? *inside : wall;
 }
 
-/// What hangs there ends below this: the ceiling, or else the top of the wall.
-double Placer::endOfWall(const WallSection::Face &wall, const Space &space)
+/// What hangs there at this height ends below the ceiling, or else at the top of the wall.
+double Placer::endOfWall(const WallSection::Face &wall, double height) const
 {
     constexpr double Sky = 1e5;
-    if (std::isfinite(space.ceiling))
-        return space.ceiling;
+    const Vec3 air(wall.point + wall.out * InFront, height);
+    if (const double ceiling = spaceAt(air, itself()).ceiling; std::isfinite(ceiling) && ceiling > air.z)
+        return ceiling;
     const Vec3 above(wall.point - wall.out * InFront, Sky);
     const std::vector<PickHit> hits = wholeHouseAlong({above, -Up});
     const auto top = std::ranges::find_if(hits, isWall);
     return top != hits.end() ? top->point.z : HUGE_VAL;
 }
 
-/// Pictures and shelves hang where one points, else like curtains and wall lamps: as high as the window there, or as
-/// doors and windows are.
+/// The highest head of the doors and windows before which something would hang there. It may cover the edge of a frame.
+std::optional<double> Placer::headBehind(const WallSection::Face &side, const Vec3 &middle, double height) const
+{
+    constexpr double Edge = 200;
+    const Vec3 out(side.out, 0), along(-side.out.y, side.out.x, 0);
+    const double half = glm::dot(m_half, glm::abs(along));
+    const auto covers = [&](const SceneObject &fitting) {
+        const auto [least, most] = std::ranges::minmax(
+            fitting.corners(), {}, [&](const Vec3 &corner) { return glm::dot(corner - middle, along); });
+        const double from = glm::dot(least - middle, along), to = glm::dot(most - middle, along);
+        return std::min(to, half) - std::max(from, -half) > std::min(Edge, 1.5 * half);
+    };
+    std::optional<double> head;
+    for (const double aside : {-0.95 * half, 0.0, 0.95 * half})
+        for (const PickHit &hit : wholeHouseAlong({Vec3(glm::dvec2(middle + along * aside), height), -out}, itself()))
+            if (const auto fitting = hit.distance < ThroughWall ? fittingOf(hit) : std::nullopt;
+                fitting && covers(*fitting))
+                head = std::max(head.value_or(-HUGE_VAL), fitting->viewBox().max.z);
+    return head;
+}
+
+/// Pictures, shelves and air conditioners hang where one points, else above the door or window there if they have room
+/// below the ceiling. All others are level with its head, as curtains are.
 void Placer::hangOnWall(const WallSection::Face &wall, const Target &target)
 {
-    const double lintel = target.storey + UsualLintel;
-    const double top = wall.fitting >= 0 ? SceneObject::Part(wall.fitting).viewBox().max.z : lintel;
-    const WallSection::Face side = sideFor(wall, lintel);
+    constexpr double Gap = 50; // over the frame
+    const WallSection::Face side = sideFor(wall, target.storey);
     turnBackTo({side.out, 0});
     const Vec3 foot = m_grip ? heldOnWall(side, target) : target.point;
     const Vec3 air(side.point + side.out * InFront, target.seen.z); // in the next room nothing hangs by the grid alone
     Vec3 middle = clearOf(side, upToWall(air, Vec3(glm::dvec2(snapped(foot, 2)), air.z)));
-    middle.z = m_grip ? foot.z + m_half.z : target.height ? *target.height + m_half.z : top - m_half.z;
-    middle.z = std::max(std::min(middle.z, endOfWall(side, target.space) - m_half.z), target.storey + m_half.z);
+    const double end = endOfWall(side, target.height.value_or(target.storey + HeadRoom / 2));
+    if (m_grip) {
+        middle.z = foot.z + m_half.z;
+    } else if (target.height) {
+        middle.z = *target.height + m_half.z;
+    } else {
+        constexpr double BelowHead = 100;
+        const double lintel = target.storey + UsualLintel,
+                     top = wall.fitting >= 0 ? SceneObject::Part(wall.fitting).viewBox().max.z : lintel;
+        const auto head = headBehind(side, middle, std::min(top, lintel) - BelowHead);
+        const bool fitsAbove = m_mount == Mount::Flat && head && *head + 2 * m_half.z <= end &&
+                               isBetweenWalls(Vec3(glm::dvec2(air), target.storey + HeadRoom));
+        middle.z = fitsAbove ? *head + Gap + m_half.z : top - m_half.z;
+    }
+    middle.z = std::max(std::min(middle.z, end - m_half.z), target.storey + m_half.z);
     moveTo(middle);
     if (target.wall && target.wall->point == wall.point) // else it is a cupboard
         hangOnNearestWall(m_part);
@@ -419,6 +471,42 @@ void Placer::hangFromCeiling(const Target &pointed)
     hangAt(target.side ? clearOf(*target.side, place) : place);
     if (leaveWalls(pointed.point))
         hangAt((m_part.viewBox().min + m_part.viewBox().max) / 2.0);
+}
+
+/// With its held point under the pointer.
+void Placer::lieOnRoof(const PickHit &roof)
+{
+    lieOn(m_part, roof.point, roof.normal);
+    measure();
+    Vec3 way = snapped(roof.point, 2) - roof.point;
+    if (m_grip)
+        way = -(m_part.toView(transformed(placementMatrix(m_part.placement()), m_grip->held)) - roof.point);
+    m_part.shift(way - Up * (glm::dot(way, roof.normal) / roof.normal.z));
+    findRoomOnRoof(roof);
+}
+
+/// Nearby, if the ridge, the eaves or another panel leave none here.
+void Placer::findRoomOnRoof(const PickHit &roof) const
+{
+    constexpr double Step = 100, Play = 5, Above = 100; // another panel
+    constexpr int Farthest = 10;
+    const std::array<Vec3, 8> corners = m_part.corners();
+    const Vec3 middle = (corners[0] + corners[3]) / 2.0;
+    const auto isOnRoof = [&](const Vec3 &way) {
+        return std::ranges::all_of(std::array{0, 3, 1, 2}, [&](int corner) {
+            const Vec3 place = glm::mix(corners[corner], middle, 0.01) + way;
+            const auto hits = wholeHouseAlong({place + roof.normal * Above, -roof.normal}, itself());
+            return !hits.empty() && std::abs(hits[0].distance - Above) < Play;
+        });
+    };
+    std::vector<Vec3> ways;
+    for (int across = -Farthest; across <= Farthest; ++across)
+        for (int up = -Farthest; up <= Farthest; ++up)
+            ways.push_back(glm::normalize(corners[1] - corners[0]) * (across * Step) +
+                           glm::normalize(corners[2] - corners[0]) * (up * Step));
+    std::ranges::stable_sort(ways, {}, [](const Vec3 &way) { return glm::length(way); });
+    if (const auto way = std::ranges::find_if(ways, isOnRoof); way != ways.end())
+        m_part.shift(*way);
 }
 
 /// To the side where this place is.
@@ -468,7 +556,8 @@ std::optional<Vec3> putWherePointed(const PaneSpot &spot, const SceneObject &par
     if (mount == Mount::InWall) {
         if (const auto place = placer.fitIntoWall())
             return place;
-        placer.turnWithWall();
+        if (placer.fitOntoWall())
+            return {};
     }
     placer.put();
     leadUpstairs(part);

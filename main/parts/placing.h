@@ -35,7 +35,7 @@ struct Grip {
     double cover = 0; // so far from the eye one looks through all: something was before the thing
     Rest rest;
     Box3 box;
-    double storey; // the floor there
+    double storey; // the floor there, or behind the facade on which it hangs
     Vec3 origin;
     bool wasAtWall; // with its back
     bool lookedAtWall;

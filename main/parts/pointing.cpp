@@ -6,6 +6,7 @@
 #include "engine/views.h"
 #include "main/core/camera.h"
 #include "main/core/partqueries.h"
+#include "main/core/placement.h"
 #include "main/foundation/state.h"
 #include "main/parts/picking.h"
 
@@ -37,6 +38,33 @@ bool isEven(const PickHit &hit)
     return std::abs(hit.normal.z) < Upright && ((goesOn(60) && goesOn(120)) || (goesOn(-60) && goesOn(-120)));
 }
 
+/// So far the handles and mouldings of a piece of furniture stand out from where it was hit.
+double reachBefore(const PickHit &hit)
+{
+    constexpr double Handle = 60;
+    const SceneObject thing = objectOf(hit);
+    if (thing.isShape() || !isThing(thing))
+        return 0;
+    double reach = 0;
+    for (const Vec3 &corner : thing.corners())
+        reach = std::max(reach, glm::dot(corner - hit.point, hit.normal));
+    return reach < Handle ? reach : 0;
+}
+
+/// Who points at the leaves over a pot means the floor before that.
+std::optional<PickHit> potBelow(const PickHit &leaf, const Ray &sight)
+{
+    constexpr double Low = 30;
+    const SceneObject plant = objectOf(leaf);
+    const auto isOfPot = [&](const PickHit &hit) { return isOf(plant, hit) && !bearsNothing(hit); };
+    const auto below = wholeHouseAlong({leaf.point, -Up});
+    const Vec3 ahead = glm::normalize(Vec3(glm::dvec2(sight.direction), 0)),
+               foot(glm::dvec2(leaf.point), plant.viewBox().min.z + Low);
+    const auto before = wholeHouseAlong({foot - ahead * HeadRoom, ahead});
+    const auto pot = std::ranges::find_if(before, isOfPot);
+    return std::ranges::any_of(below, isOfPot) && pot != before.end() ? std::optional(*pot) : std::nullopt;
+}
+
 double headingOf(const Ray &ray) { return atan2Degrees(ray.direction.y, ray.direction.x); }
 
 /// A door or window counts as a flat board before all that it consists of, whatever edge of it is met.
@@ -50,6 +78,12 @@ PickHit inFrontOf(const SceneObject &fitting, PickHit hit, const Ray &ray)
     return hit;
 }
 } // namespace
+
+double storeyAtWall(const Vec3 &air, const Vec3 &out, std::span<const SceneObject> without)
+{
+    const Vec3 behind = air - out * ThroughWall;
+    return spaceBelow(!isBetweenWalls(air) && isBetweenWalls(behind) ? behind : air, without).floor;
+}
 
 /// Where the line of sight meets it, which in the perspective is the ground. That ends before the horizon; who looks
 /// higher means a place ahead of him.
@@ -97,6 +131,23 @@ PickHit Placer::pointedAt() const
         ray.direction = unitVector(height - Step, headingOf(m_ray));
     }
     return {.point = onBasePlane(), .normal = Up};
+}
+
+/// On which a solar panel comes to lie, if one points at one. The plan shows the rooms below, but unless one of their
+/// storeys is chosen nobody means these.
+std::optional<PickHit> Placer::roofThere() const
+{
+    constexpr double Steepest = 0.1, Sky = 1e5;
+    PickHit hit = pointedAt();
+    if (m_spot.pane == PaneTop) {
+        const auto above = wholeHouseAlong({Vec3(glm::dvec2(m_ray.origin), Sky), -Up}, itself());
+        const auto top = std::ranges::find_if_not(above, bearsNothing);
+        const bool isMeant = !isStoreyChosen() || (m_grip && m_grip->rest.on == Rest::Slope);
+        if (top != above.end() && (isMeant || isPartWithin(top->part, MDL_MAIN::GetAllocateParts())))
+            hit = *top;
+    }
+    const bool bears = hit.normal.z > Steepest && !isWall(hit) && !bearsNothing(hit);
+    return bears && isCover(hit, itself()) ? std::optional(hit) : std::nullopt;
 }
 
 /// In the plan where the user works, else below what he sees; what he drags there stays on its storey. Without a tab
@@ -167,6 +218,8 @@ Placer::Target Placer::targetInView() const
 {
     constexpr double Recess = 200; // of a door in its wall
     PickHit hit = pointedAt();
+    if (m_mount == Mount::Standing && bearsNothing(hit))
+        hit = potBelow(hit, m_ray).value_or(hit);
     const auto fitting = fittingOf(hit);
     if (fitting)
         hit = inFrontOf(*fitting, hit, m_ray);
@@ -174,15 +227,14 @@ Placer::Target Placer::targetInView() const
     const bool isInAir = bearsNothing(hit); // like a lamp: below it
     const auto side = isInAir ? std::nullopt : sideOf(hit);
     Target target{.point = before, .seen = hit.point, .space = spaceBelow(before, itself()), .side = side};
-    target.storey = target.space.floor;
+    target.storey = fitting || isWall(hit) ? storeyAtWall(before, hit.normal, itself()) : target.space.floor;
     target.point.z = heightAt(target.space, before, isInAir ? HUGE_VAL : hit.point.z + 1);
-    if (facesDown(hit) && hit.point.z > target.storey + HeadRoom && !isStairs(m_part.part) &&
+    if (facesDown(hit) && hit.point.z > target.space.floor + HeadRoom && !isStairs(m_part.part) &&
         !(m_mount == Mount::Standing &&
           isSmall())) // who points at a ceiling means the floor, and with a vase the table
         target.point.z = groundHeight(target.space, before, itself());
     // Who points at a roof or a carport means what is below, and at the railing of a balcony the balcony.
-    const bool isPanel = isFlat() && Qmi_GetPartsVisibleGroup(m_part.part) == GroupEquipment; // for the roof
-    const bool isAbove = facesUp(hit) && !isInAir && hit.point.z > target.point.z + 1 && !isPanel;
+    const bool isAbove = facesUp(hit) && !isInAir && hit.point.z > target.point.z + 1;
     if (isAbove || (side && hit.point.z > target.space.floor + HeadRoom && isRailing(hit))) {
         target = targetInPlan(isAbove ? before : hit.point - hit.normal * InFront);
         target.seen = hit.point;
@@ -199,6 +251,8 @@ Placer::Target Placer::targetInView() const
     }
     target.wall =
         fitting || (side && isWall(hit)) ? target.side : wallBeside(target.point, target.storey + UsualLintel);
+    if (side && !isWall(hit))
+        target.front = reachBefore(hit);
     if (side && !fitting && !isWall(hit) && !isEven(hit)) { // the wall behind it counts
         target.height.reset();
         if (target.wall)

@@ -51,8 +51,8 @@ WallOpening after(const glm::dmat4 &change, const WallOpening &hole, const Box3 
     return {low.x, high.x, low.z, high.z};
 }
 
-constexpr double Pull = 300; // mm: so near to a wall the mouse means that
-constexpr double Open = 0.9; // of a wall in which all has to shrink
+constexpr double Pull = 300, Away = 600; // mm: so near to a wall the mouse means that, and so far its own no more
+constexpr double Open = 0.9;             // of a wall in which all has to shrink
 
 /// From left to right, between these ends. They keep their length and place while there is room, else they move closer
 /// together, and when that is not enough, all shrink alike.
@@ -432,7 +432,6 @@ bool WallOpenings::isReached(const KnownFitting &fitting, const Now &now) const
 /// wall that it comes into.
 std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &now, Place place) const
 {
-    constexpr double Away = 600;
     const Corners corners = fitting.part.corners();
     const double reach = place == Pulled ? Pull : 0;
     const std::vector<int> there = wallsToFit(fitting.part, now.walls, reach);
@@ -468,7 +467,9 @@ std::vector<int> WallOpenings::pullInto(const KnownFitting &fitting, const Now &
     const Corners corners = part.corners();
     part.shift(Vec3(glm::dvec2(pointed) - glm::dvec2(corners[0] + corners[7]) / 2.0, 0));
     std::vector<int> there = wallsToFit(part, now.walls, 0);
-    if (wall.isInLine(part.corners(), Pull))
+    const Box3 box = wall.boxOf(part.corners());
+    const double past = (std::abs(box.min.x + box.max.x - 1) - 1) / 2 * wall.size().x; // its end
+    if (wall.isInLine(part.corners(), Pull) && past < Away)
         there.clear();
     if (there.empty() || now.walls[there[0]].isParallelTo(wall))
         part.setPlacement(start);
@@ -678,6 +679,13 @@ void WallOpenings::settle(Place place, const std::optional<Vec3> &pointed)
         refusal = u"この壁は間取りから作られています。ドアや窓は間取り編集プログラムで動かします"_s;
     if (std::exchange(m_refusal, refusal) != refusal)
         RX_UICTL::ShowStatusMessage(refusal);
+}
+
+void WallOpenings::settleAnew(const std::optional<Vec3> &pointed)
+{
+    WallOpenings first = *this;
+    first.settle(Near, pointed);
+    m_refusal = first.m_refusal;
 }
 
 /// As the openings of this wall have changed.

@@ -37,6 +37,9 @@ public:
     /// In one that gets another size they keep theirs, and their place while there is room (main/core/belonging.h).
     /// What the mouse places comes into the room where that points.
     void settle(Place place = Near, const std::optional<Vec3> &pointed = {});
+    /// Instead, when the scene is again as it was before the first step but for what has come: nothing is left of the
+    /// steps between.
+    void settleAnew(const std::optional<Vec3> &pointed);
     /// Instead, after an opening was typed: its door takes the new place and size. One without a door goes through all
     /// that stands back to back, and closes there with it.
     void settleTyped(const WallOpening &before, const WallOpening &typed);

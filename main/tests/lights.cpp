@@ -1,4 +1,5 @@
 #include "HostUtil/scenerecords.h"
+#include "engine/blocks.h"
 #include "engine/files.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
@@ -11,6 +12,7 @@
 #include "main/lights/lamps.h"
 #include "main/lights/lightcommands.h"
 #include "main/lights/lightdialogs.h"
+#include "main/lights/lightfields.h"
 #include "main/lights/presets.h"
 #include "main/lights/suncourse.h"
 #include "main/parts/allocateform.h"
@@ -354,7 +356,7 @@ TEST_F(Lights, WhatTheUserHasDoneToLightsSinceTheCheckBeganStaysWhenTheyArePutBa
     const int lamps[] = {addLamp({500, 0, 0}), addLamp({900, 0, 0})};
     const auto isOn = [](int lamp) { return Qmi_GetLightSwitch(Qmi_GetPartsLightIndex(lamp)); };
     LIT_MAIN::SetLightSwitch(Qmi_GetPartsLightIndex(lamps[1]), false);
-    const double before = recordOf(fill).ambientRatio;
+    const double before = recordOf(fill).ambientRatio, sun = recordOf(0).diffuse.r;
     Pal_SelectPalette(PaletteKind::Sunlight);
     QApplication::processEvents();
     press(u"夏"_s);
@@ -364,8 +366,12 @@ TEST_F(Lights, WhatTheUserHasDoneToLightsSinceTheCheckBeganStaysWhenTheyArePutBa
         Qmi_SetLight(light, record, Qmi_GetLightName(light));
     };
     dim(candle);
+    dim(0);
+    LIT_MAIN::lightWasEdited(0);
+    EXPECT_TRUE(isPressed(u"夏"_s)) << "his own lights are still to come back";
     LIT_MAIN::SetLightSwitch(Qmi_GetPartsLightIndex(lamps[1]), true);
     press(u"光源を元に戻す"_s);
+    EXPECT_NEAR(recordOf(0).diffuse.r, sun, 1e-6);
     EXPECT_EQ(recordOf(candle).diffuse.r, 0.1);
     EXPECT_TRUE(isOn(lamps[0])) << "the check had switched it off";
     EXPECT_TRUE(isOn(lamps[1]));
@@ -413,8 +419,11 @@ TEST_F(Lights, ACheckOfAnEarlierVersionGoesOnAndGivesBackWhatWasBeforeIt)
         const double before = recordOf(0).elevation;
         ScenePreset former;
         former.Aquire(ScenePreset::Lights | ScenePreset::PartSwitches);
-        former.keepInDesign();
         LIT_MAIN::applyLightPack(libraryFolder() + u"/LightAndBack/標準/01昼.ini"_s, ScenePreset::Lights);
+        former.keepInDesign();
+        const QByteArray kept = ReadPartsExtendBlock(0, FormerLightsBlock);
+        Qmi_SetPartsExtendBlockDataEx(0, FormerLightsBlock, QByteArray(kept).replace("Kept=1", ""));
+        ASSERT_FALSE(ScenePreset::isKeptInDesign());
         SetExtendSunnyInfo({LocationDB::Tokyo + 1, 18, hour * 3600});
         LightRecord sun = recordOf(0);
         const SunAngles there = sunAngles({LocationDB::at(LocationDB::Tokyo), 18, 0}, hour * 3600);

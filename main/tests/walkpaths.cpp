@@ -303,16 +303,18 @@ TEST_F(WalkPaths, NoLeafComesOverSomebodyWhoComesOrGoesAlongTheWall)
 TEST_F(WalkPaths, APathBetweenTwoSlidingPanelsGoesThroughOneSide)
 {
     openDesignWithDoor(u"Door/19ﾄﾞｱ/02引き戸/襖.q3d"_s);
-    const int lead = Qmi_CreateLead();
-    Qmi_SetLeadType(lead, 1);
-    for (const double y : {-3000, 3000})
-        Qmi_InsertViewWithTime(lead, {.eye = {0, y, 1500}, .name = u"道"_s}, 6);
-    for (int frame = 0; frame <= 180; ++frame) {
-        const Vec3 from = eye();
-        applyPathTime(lead, frame / 30.0, frame == 0);
-        ASSERT_FALSE(frame > 0 && hasPassedThroughSomething(from, eye())) << eye().x << ", " << eye().y;
+    for (const double x : {0, -60, 90}) { // of the middle, at which people aim
+        const int lead = Qmi_CreateLead();
+        Qmi_SetLeadType(lead, 1);
+        for (const double y : {-3000, 3000})
+            Qmi_InsertViewWithTime(lead, {.eye = {x, y, 1500}, .name = u"道"_s}, 6);
+        for (int frame = 0; frame <= 180; ++frame) {
+            const Vec3 from = eye();
+            applyPathTime(lead, frame / 30.0, frame == 0);
+            ASSERT_FALSE(frame > 0 && hasPassedThroughSomething(from, eye())) << eye().x << ", " << eye().y;
+        }
+        EXPECT_AT(eye(), x, 3000, 1500, 1);
     }
-    EXPECT_AT(eye(), 0, 3000, 1500, 1);
 }
 
 TEST_F(WalkPaths, ADrawnPathTakesTwoSecondsAMetre)

@@ -113,59 +113,25 @@ public:
     /// Of its motion, where that rests.
     double presentTime() const { return isOpen() ? m_end.time : 0; }
     /// Whether it leaves the way free at one of its ends. One that turns does so for everybody.
-    bool givesWay(const Way &way) const { return turns() || !metOn(way, m_end.time) || !metOn(way, 0); }
-    /// Where one meets it who has to send it to its other end. Between two that slide past each other none is sent.
+    bool givesWay(const Way &way) const { return turns() || !metOn(way, m_end.time, Body) || !metOn(way, 0, Body); }
+    /// Where one meets it who has to send it to its other end, or who comes between two that slide past each other.
     std::optional<double> barsAt(const Way &way) const
     {
+        if (!givesWay(way))
+            return metOn(way, presentTime(), Body);
         if (isOpen())
-            return turns() || metOn(way, 0, Body) ? std::nullopt : metOn(way, m_end.time);
+            return turns() ? std::nullopt : metOn(way, m_end.time);
         return turns() || !metOn(way, m_end.time, Body) ? metOn(way, 0, Shoulders) : std::nullopt;
     }
-    /// Whether it stands between him and wherever he goes once it is open, also before its own door.
-    bool holdsUp(const Way &way) const
+    /// Whether it stands in the way just now, and its motion takes it out of that.
+    bool isLeaving(const Way &way, const BegunMotion &begun) const
     {
-        constexpr double Reach = 400;
-        const double met = turns() ? metOn(way, m_end.time).value_or(HUGE_VAL) : HUGE_VAL;
-        return met < std::min(Reach, metOn(way, 0, Shoulders).value_or(HUGE_VAL));
-    }
-    /// Whether its present motion is still to bring it across the way, and out of it again.
-    bool isToCross(const Way &way, const BegunMotion &begun) const
-    {
-        return !metOn(way, endOf(begun), Shoulders / 2) &&
-               isAtSomeMoment(begun, [&](double seconds) { return metOn(way, seconds, Shoulders / 2).has_value(); });
-    }
-    /// Whether that is to bring it to one who stands there.
-    bool isToTouch(const Vec3 &place, const BegunMotion &begun) const
-    {
-        constexpr double Body = 190;
-        return isAtSomeMoment(begun, [&](double seconds) {
-            const Vec3 here = transformed(matrixAt(seconds), place);
-            return glm::distance(here, glm::clamp(here, m_box.min, m_box.max)) < Body;
-        });
-    }
-    /// Past the free edge of one that turns, and off one that slides to the side on which he stands.
-    Vec3 wayOutFrom(const Vec3 &place) const
-    {
-        if (turns())
-            return glm::normalize((place - edges().hinge) * Vec3(1, 1, 0));
-        const int across = size().x > size().y ? 1 : 0;
-        const Vec3 here = transformed(m_atRest, place) - (m_box.min + m_box.max) / 2.0;
-        Vec3 aside(0);
-        aside[across] = here[across] < 0 ? -1 : 1;
-        return glm::normalize(glm::dmat3(glm::inverse(m_atRest)) * aside);
+        const bool returns = begun.way > m_end.time; // on its way there and back
+        const double now = returns ? 2 * m_end.time - begun.way : begun.way;
+        return metOn(way, now, Body) && !metOn(way, begun.back || returns ? 0 : m_end.time, Body);
     }
 
 private:
-    double endOf(const BegunMotion &begun) const { return begun.back || begun.way > m_end.time ? 0 : m_end.time; }
-    template <class Test> bool isAtSomeMoment(const BegunMotion &begun, Test test) const
-    {
-        constexpr int Moments = 12;
-        const double now = begun.way > m_end.time ? 2 * m_end.time - begun.way : begun.way, end = endOf(begun);
-        for (int i = 0; i <= Moments; ++i)
-            if (test(std::lerp(now, end, double(i) / Moments)))
-                return true;
-        return false;
-    }
     /// From the coordinates of the panes into its own.
     glm::dmat4 matrixAt(double seconds) const
     {
@@ -217,6 +183,12 @@ const std::vector<Panel> &allPanels()
     return known.get(findPanels);
 }
 
+const Panel *panelOf(int part)
+{
+    const auto found = std::ranges::find(allPanels(), part, &Panel::part);
+    return found != allPanels().end() ? &*found : nullptr;
+}
+
 bool isBehindWall(const Way &way, double distance)
 {
     const std::vector<PickHit> hits = wholeHouseAlong({way.from, glm::normalize(way.to - way.from)});
@@ -243,79 +215,53 @@ bool opensIn(int lead, int panel, double from, double to)
 
 } // namespace
 
-std::vector<int> startsOn(const Way &way)
+/// Those of the nearest door that stand in the way, with their distances.
+static std::vector<std::pair<double, const Panel *>> barsOn(const Way &way)
 {
     constexpr double SameDoor = 300; // one behind it opens later
-    std::vector<std::pair<double, int>> inWay;
+    std::vector<std::pair<double, const Panel *>> bars;
     for (const Panel &panel : allPanels())
         if (const auto distance = panel.barsAt(way))
-            inWay.emplace_back(*distance, panel.part());
-    std::vector<int> starts;
-    if (inWay.empty())
-        return starts;
-    const double nearest = std::ranges::min(inWay).first;
-    if (!isBehindWall(way, nearest))
-        for (const auto &[distance, part] : inWay)
-            if (distance < nearest + SameDoor)
-                starts.push_back(part);
-    return starts;
+            bars.emplace_back(*distance, &panel);
+    const double nearest = bars.empty() ? 0 : std::ranges::min(bars).first;
+    if (!bars.empty() && isBehindWall(way, nearest))
+        return {};
+    std::erase_if(bars, [nearest](const auto &bar) { return bar.first >= nearest + SameDoor; });
+    return bars;
 }
 
-/// As far as doors open for him.
-static Way wayOn(const Vec3 &eye, const Vec3 &direction, double speed)
+std::vector<int> startsOn(const Way &way)
 {
-    constexpr double Lead = 0.8; // seconds, in which most panels are out of the way
-    return aheadOf(eye, direction, 0, Near + Lead * speed);
+    auto bars = barsOn(way);
+    const auto isBetween = [&way](const auto &bar) { return !bar.second->givesWay(way); };
+    if (const auto between = std::ranges::find_if(bars, isBetween); between != bars.end()) {
+        if (std::ranges::any_of(bars, [&](const auto &bar) { return isBetween(bar) && bar.second->isOpen(); }))
+            return {};
+        const auto [distance, panel] = *between;
+        const Vec3 place = way.from + glm::normalize(way.to - way.from) * distance;
+        const auto doorway = doorwayAt(doorOf({.part = panel->part()}), place);
+        bars = doorway ? barsOn(*doorway) : decltype(bars)();
+    }
+    std::vector<int> starts;
+    for (const auto &[distance, panel] : bars)
+        starts.push_back(panel->part());
+    return starts;
 }
 
 std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double speed)
 {
-    const Way way = wayOn(eye, direction, speed);
-    std::vector<int> starts = startsOn(way);
-    for (const Panel &leaf : allPanels())
-        if (leaf.holdsUp(way)) // until he has come to its other side
-            std::erase(starts, leaf.part());
-    return starts;
-}
-
-std::vector<int> startsBehind(const Vec3 &eye, const Vec3 &direction, double speed)
-{
-    const Way way = wayOn(eye, direction, speed);
-    std::vector<int> starts;
-    for (const Panel &leaf : allPanels())
-        if (leaf.isOpen() && leaf.holdsUp(way))
-            starts.push_back(leaf.part());
-    return starts;
-}
-
-/// Of those that move just now.
-static std::vector<std::pair<Panel, BegunMotion>> movingPanels()
-{
-    std::vector<std::pair<Panel, BegunMotion>> panels;
-    for (const BegunMotion &begun : Qmi_GetBegunMotions())
-        if (const auto panel = begun.running ? Panel::of(begun.part) : std::nullopt)
-            panels.emplace_back(*panel, begun);
-    return panels;
+    constexpr double Lead = 0.8; // seconds, in which most panels are out of the way
+    return startsOn(aheadOf(eye, direction, 0, Near + Lead * speed));
 }
 
 bool hasToWait(const Vec3 &eye, const Vec3 &direction)
 {
-    constexpr double NextSteps = 350, NextStep = 100;
-    const Way ahead = aheadOf(eye, direction, 0, NextSteps);
-    const Vec3 next = aheadOf(eye, direction, 0, NextStep).to;
-    return std::ranges::any_of(movingPanels(), [&](const auto &moving) {
-        const auto &[panel, begun] = moving;
-        return panel.isToCross(ahead, begun) || (panel.turns() && panel.isToTouch(next, begun));
+    constexpr double NextSteps = 350;
+    const Way way = aheadOf(eye, direction, 0, NextSteps);
+    return std::ranges::any_of(Qmi_GetBegunMotions(), [&way](const BegunMotion &begun) {
+        const auto panel = begun.running ? panelOf(begun.part) : nullptr;
+        return panel && panel->isLeaving(way, begun);
     });
-}
-
-std::optional<Vec3> wayOutOfSwing(const Vec3 &eye)
-{
-    const Vec3 place = aheadOf(eye, {}, 0, 0).from;
-    for (const auto &[panel, begun] : movingPanels())
-        if (panel.isToTouch(place, begun))
-            return panel.wayOutFrom(place);
-    return {};
 }
 
 std::optional<PickHit> panelOn(const Ray &ray, double reach)
@@ -330,12 +276,21 @@ std::optional<PickHit> panelOn(const Ray &ray, double reach)
     return nearest;
 }
 
-std::vector<int> curtains()
+static std::vector<int> curtains()
 {
     std::vector<int> parts;
     for (const HungThing &thing : thingsOnWalls())
         if (fittingOf(thing.on[0]))
             parts.push_back(thing.part);
+    return parts;
+}
+
+std::vector<int> givingWay()
+{
+    std::vector<int> parts = curtains();
+    for (const BegunMotion &begun : Qmi_GetBegunMotions())
+        if (panelOf(begun.part))
+            parts.push_back(begun.part);
     return parts;
 }
 
@@ -366,7 +321,7 @@ std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction)
         const double straight = glm::dot(through, direction);
         // Who has passed it may still meet its open leaf.
         if (std::abs(straight) > Straight && glm::dot(middle - eye, through) * straight > 0)
-            return way;
+            return straight > 0 ? *way : Way{way->to, way->from};
     }
     return {};
 }

@@ -16,28 +16,24 @@ struct Way {
 };
 
 /// The motions to start so that no panel stands in the way; none where it is free, or none can help. Of two panels that
-/// slide past each other each makes room on its own side.
+/// slide past each other each makes room on its own side, and between them the nearer side opens.
 std::vector<int> startsOn(const Way &way);
 /// The same for what lies before one who goes in this direction, so early that he needn't wait; `speed` in mm a second.
 std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double speed = 0);
-/// The same for a leaf that stands open before one who can't get round it.
-std::vector<int> startsBehind(const Vec3 &eye, const Vec3 &direction, double speed);
-/// Whether a panel is still to come across the next steps of one who goes in this direction.
+/// Whether a panel is just leaving the next steps of one who goes in this direction.
 bool hasToWait(const Vec3 &eye, const Vec3 &direction);
-/// Where one goes who stands in the way of a moving panel; nothing where none comes over him.
-std::optional<Vec3> wayOutOfSwing(const Vec3 &eye);
+/// What is open or opens, and the curtains of doors and windows: nobody is stopped by them.
+std::vector<int> givingWay();
 
 /// The nearest panel through whose outline one looks there, also between its bars.
 std::optional<PickHit> panelOn(const Ray &ray, double reach);
-/// Those of doors and windows, which give way.
-std::vector<int> curtains();
 /// What is met first, also behind the curtain of a door or window.
 const PickHit *behindCurtain(const std::vector<PickHit> &hits);
 /// What may be a door: the door or window that was hit, or the whole thing to which that belongs.
 SceneObject doorOf(const PickHit &hit);
 /// Through the middle of what a door leaves free once its panels are out of the way, at this place or next to it.
 std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place);
-/// The same for one who goes straight at the frame or the panels of a door.
+/// The same from his side on, for one who goes straight at the frame or the panels of a door.
 std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction);
 
 /// Where a path leads through what no panel can leave free, as between two that slide past each other, the visitor

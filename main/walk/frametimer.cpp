@@ -41,7 +41,7 @@ bool walkTick(double seconds)
         moved = Mai_DealWithJoystick(seconds) || moved;
     if (partsMove && !moved) {
         if (!g_WalkPlaying)
-            stand(seconds);
+            stand();
         showMove();
     }
     Ply_RecordView();

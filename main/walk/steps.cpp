@@ -42,6 +42,7 @@ struct {
     std::optional<WalkActionCode> key, pad;
     std::optional<QPointF> drag;
     bool blocked = false;
+    std::optional<Way> doorway; // through which he is on his way
 } held;
 
 void afterStep(double formerHeight, bool blocked)
@@ -55,39 +56,26 @@ void afterStep(double formerHeight, bool blocked)
     showMove();
 }
 
-/// And the curtains before them.
-void openDoors(const View &from, const Vec3 &direction, double speed = 0)
+/// What is open or opens is never in his way, and neither are curtains.
+void openDoors(const std::vector<int> &starts)
 {
-    Qmi_SetPartsWalkedThrough(curtains());
-    std::ranges::for_each(startsAhead(from.eye, direction, speed), startMotion);
+    std::ranges::for_each(starts, startMotion);
+    Qmi_SetPartsWalkedThrough(givingWay());
 }
 
-/// Who has come to a door beside its opening goes before that, and it opens.
-void stepBeforeDoorway(const Vec3 &ahead, double length)
+/// Who has met the frame or a panel of a door goes through the middle of its opening, as long as he looks there.
+std::optional<Vec3> wayThroughDoor(const Vec3 &eye, const Vec3 &ahead)
 {
-    constexpr double Nearly = 20;
-    const Vec3 eye = currentView().eye;
-    const auto doorway = doorwayBefore(eye, ahead);
-    if (!doorway)
-        return;
-    std::ranges::for_each(startsOn(*doorway), startMotion);
-    const Vec3 through = glm::normalize(doorway->to - doorway->from), way = (doorway->from - eye) * Vec3(1, 1, 0);
-    const Vec3 aside = way - through * glm::dot(way, through);
-    if (glm::length(aside) > Nearly)
-        Qmi_WalkOrthogonal(PaneTop, eye, eye + aside * std::min(length / glm::length(aside), 1.0));
-}
-
-/// Out of the swing of a door that would come over him.
-bool makeRoom(double seconds)
-{
-    constexpr double Speed = 2000; // mm a second; most doors are slower
-    const View from = currentView();
-    const auto way = walksOnFloors() ? wayOutOfSwing(from.eye) : std::nullopt;
-    if (!way)
-        return false;
-    Qmi_WalkOrthogonal(PaneTop, from.eye, from.eye + *way * (Speed * std::min(seconds, 0.1)));
-    afterStep(from.eye.z, false);
-    return true;
+    constexpr double Straight = 0.4, Steps = 100;
+    if (!held.doorway)
+        return {};
+    const auto [from, to] = *held.doorway;
+    const Vec3 through = glm::normalize(to - from), way = ((from + to) / 2.0 - eye) * Vec3(1, 1, 0);
+    const double left = glm::dot(way, through);
+    if (left > 0 && glm::dot(through, ahead) > Straight)
+        return glm::normalize(way - through * (left - Steps));
+    held.doorway = {};
+    return {};
 }
 
 void step(EngineMode mode, double turn, double forward, double seconds)
@@ -98,20 +86,18 @@ void step(EngineMode mode, double turn, double forward, double seconds)
     const Vec3 ahead = levelAhead(from), right(ahead.y, -ahead.x, 0);
     const Vec3 way = (mode == Walking ? ahead : right) * (forward < 0 ? 1.0 : -1.0);
     const double speed = std::abs(forward) * MillimetresPerAmount;
+    std::optional<Vec3> through;
     if (forward != 0) {
-        openDoors(from, way, speed);
-        if (makeRoom(seconds))
-            return;
-        if (hasToWait(from.eye, way))
+        through = wayThroughDoor(from.eye, way);
+        openDoors(through ? startsOn(*held.doorway) : startsAhead(from.eye, way, speed));
+        if (hasToWait(from.eye, through.value_or(way)))
             forward = 0;
     }
-    const bool blocked = Qmi_WalkAlong(mode, from, turn * catchUp, forward * catchUp) == 1;
-    if (blocked && mode == Walking && forward != 0) {
-        constexpr double HeldUp = 0.5; // of his speed
-        if (glm::distance(currentView().eye, from.eye) < HeldUp * speed * seconds)
-            std::ranges::for_each(startsBehind(from.eye, way, speed), startMotion);
-        stepBeforeDoorway(way, speed * seconds);
-    }
+    bool blocked = Qmi_WalkAlong(mode, from, turn * catchUp, through ? 0 : forward * catchUp) == 1;
+    if (through && forward != 0)
+        blocked = Qmi_WalkOrthogonal(PaneTop, from.eye, from.eye + *through * (speed * std::min(seconds, 0.5))) == 1;
+    else if (blocked && mode == Walking && forward != 0)
+        held.doorway = doorwayBefore(from.eye, way);
     afterStep(from.eye.z, blocked);
 }
 
@@ -123,6 +109,7 @@ template <class T> void hold(std::optional<T> &input, std::optional<T> value)
     input = value;
     if (!stood || !isHeld())
         return;
+    held.doorway = {};
     viewGesture().finish();
     keepStepBackView();
     wake();
@@ -149,18 +136,14 @@ void letGo() { held = {}; }
 
 void walkStep(double turn, double forward, double seconds) { step(Walking, turn, forward, seconds); }
 
-void stand(double seconds)
-{
-    if (!makeRoom(seconds))
-        Qmi_WalkAlong(Walking, currentView(), 0, 0);
-}
+void stand() { Qmi_WalkAlong(Walking, currentView(), 0, 0); }
 
 void stride(double length)
 {
     finishWarp();
     const View from = currentView();
     const Vec3 ahead = method() == Method::Fly ? from.direction : levelAhead(from);
-    openDoors(from, length < 0 ? -ahead : ahead);
+    openDoors(startsAhead(from.eye, length < 0 ? -ahead : ahead));
     afterStep(from.eye.z, Qmi_WalkOrthogonal(PaneTop, from.eye, from.eye + ahead * length) == 1);
     wake(); // for the sensors
 }

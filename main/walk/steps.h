@@ -30,8 +30,8 @@ void letGo();
 
 /// Walks for `seconds` with the engine's amounts: `turn` is positive to the left, `forward` negative ahead.
 void walkStep(double turn, double forward, double seconds);
-/// While parts move: he rides on what moves under him, and makes room for doors.
-void stand(double seconds);
+/// While parts move: he rides on what moves under him.
+void stand();
 /// One stride of so many mm, ahead or back.
 void stride(double length);
 

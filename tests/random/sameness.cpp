@@ -54,7 +54,7 @@ QString told(const Placement &placement)
     return u"placement"_s + numbers;
 }
 
-/// A lamp's light is made anew from its description, in which angles are rounded, and is called like the lamp.
+/// A lamp's light is made anew from its description, in which numbers are rounded, and is called like the lamp.
 QString inLight(const LightData &one, const LightData &other)
 {
     const LightRecord &x = one.record, &y = other.record;
@@ -64,10 +64,14 @@ QString inLight(const LightData &one, const LightData &other)
         return u"on, shadow or kind"_s;
     if (glm::distance(x.location, y.location) > 0.01 || glm::distance(x.direction, y.direction) > 1e-4)
         return u"place or aim"_s;
-    return same(x.diffuse, y.diffuse) && same(x.ambient, y.ambient) && x.spotAngle == y.spotAngle &&
-                   same(x.attenuation, y.attenuation)
-               ? u""_s
-               : u"colour or reach"_s;
+    const auto rounded = [](const LightRecord &light) {
+        const auto &[constant, linear, quadratic] = light.attenuation;
+        return std::array{float(light.diffuse.r), float(light.diffuse.g), float(light.diffuse.b),
+                          float(light.ambient.r), float(light.ambient.g), float(light.ambient.b),
+                          float(light.spotAngle), float(constant),        float(linear),
+                          float(quadratic)};
+    };
+    return rounded(x) == rounded(y) ? u""_s : u"colour or reach"_s;
 }
 
 struct Designs {
