@@ -350,7 +350,7 @@ TEST_F(Pointing, WhatIsPushedInThePlanKeepsItsStoreyAndItsHeight)
         {"over a board at the wall", u"二階建ての家"_s, u"エアコン"_s, {0, 300, 0}},
         {"through its wall", u"二階建ての家"_s, u"エアコン"_s, {300, 0, 0}},
         {"on the counter below the cupboard", u"二階建ての家"_s, u"電気ケトル"_s, {-300, 0, 0}},
-        {"out of a flat high up", u"マンション"_s, u"額絵"_s, {-250, 30, 0}},
+        {"out of a flat high up", u"マンション"_s, u"額絵"_s, {-250, 200, 0}},
         {"under a low table", u"平屋の家"_s, u"座布団"_s, {0, 450, 0}},
         {"outside, beside the porch", u"平屋の家"_s, u"玄関灯"_s, {250, 230, 0}},
     };
