@@ -54,14 +54,22 @@ double depthIn(const Path &hull, const dvec2 &place)
     return depth;
 }
 
+dvec2 middleOf(const SceneObject &thing)
+{
+    const Box3 box = thing.viewBox();
+    return dvec2(box.min + box.max) / 2.0;
+}
+
 /// At the height of the thing, and where it was before it rose so far. Nothing is low enough for the gap between the
-/// ground and an outer wall.
+/// ground and an outer wall; what is above the ceiling is in nobody's way.
 WallSection wallsAround(const SceneObject &thing, double reach, std::span<const SceneObject> without, double rise = 0)
 {
     constexpr double Gap = 500;
     const Box3 box = thing.viewBox();
-    const double foot = std::min(box.min.z + Skirting, (box.min.z + box.max.z) / 2),
-                 top = std::max(box.max.z - Touch, box.min.z + Gap);
+    const double foot = std::min(box.min.z + Skirting, (box.min.z + box.max.z) / 2);
+    double top = box.max.z - Touch;
+    if (top < box.min.z + Gap)
+        top = std::max(top, std::min(box.min.z + Gap, spaceAt(Vec3(middleOf(thing), foot), without).ceiling));
     return WallSection({Vec3(dvec2(box.min) - reach, std::min(foot, foot - rise)),
                         Vec3(dvec2(box.max) + reach, std::max(top, top - rise))},
                        without);
@@ -108,12 +116,6 @@ std::vector<dvec2> waysBeside(const ClipperLib::Paths &taken)
 
 bool isFurniture(const SceneObject &object) { return !object.isShape() && isThing(object) && !isFitting(object.part); }
 
-dvec2 middleOf(const SceneObject &thing)
-{
-    const Box3 box = thing.viewBox();
-    return dvec2(box.min + box.max) / 2.0;
-}
-
 bool standFree(std::span<const SceneObject> things)
 {
     return std::ranges::all_of(things, [things](const SceneObject &thing) {
@@ -139,13 +141,6 @@ double shareUpTo(const Path &hull, const dvec2 &from, const dvec2 &way, double d
     return enters < leaves ? std::min(reached, 1.0) : 1;
 }
 
-/// Or the thing would go to the other side.
-dvec2 beforeWall(const WallSection &walls, const dvec2 &place, double reach)
-{
-    const auto face = walls.isInWall(place) ? walls.faceNear(place, reach) : std::nullopt;
-    return face ? face->point + face->out : place;
-}
-
 double widthOf(const SceneObject &thing)
 {
     const std::array<Vec3, 8> corners = thing.corners();
@@ -153,21 +148,26 @@ double widthOf(const SceneObject &thing)
 }
 } // namespace
 
-StandingRoom::StandingRoom(const SceneObject &thing, const dvec2 &side)
-    : m_reach(widthOf(thing)), m_walls(wallsAround(thing, 2 * m_reach, {&thing, 1})),
-      m_withoutFrames(m_walls.withoutFrames())
+StandingRoom::StandingRoom(const SceneObject &thing, const dvec2 &side, double reach)
+    : m_reach(reach), m_walls(wallsAround(thing, reach + widthOf(thing), {&thing, 1})), m_side(side)
 {
-    m_side = beforeWall(m_walls, side, m_reach);
+    if (const auto face = m_walls.isInWall(side) ? m_walls.faceNear(side, reach) : std::nullopt)
+        m_side = face->point + face->out; // or the thing would go to the other side
 }
 
 std::optional<dvec2> StandingRoom::wayTo(const SceneObject &thing, double before) const
 {
+    if (!isFurniture(thing))
+        return dvec2(0);
+    const std::array<Vec3, 8> corners = thing.corners();
+    const Path outline = hullOf({corners.begin(), corners.end()});
     const dvec2 middle = middleOf(thing);
-    for (const WallSection *walls : {&m_walls, &m_withoutFrames}) {
-        const auto isHere = [&](const dvec2 &way) {
-            return glm::length(way) <= m_reach && !walls->isInWall(middle + way) && walls->isFree(m_side, middle + way);
-        };
-        const ClipperLib::Paths taken = waysInto(*walls, thing, before);
+    const auto isHere = [&](const dvec2 &way) { // or it ends round a corner of the room
+        return glm::length(way) <= m_reach && !m_walls.isInWall(middle + way) &&
+               (m_walls.isFree(m_side, middle + way) || depthIn(outline, m_side - way) > 0);
+    };
+    for (const bool withFrames : {true, false}) {
+        const ClipperLib::Paths taken = waysInto(withFrames ? m_walls : m_walls.withoutFrames(), thing, before);
         if (!leadsInto(taken, dvec2(0)) && isHere(dvec2(0)))
             return dvec2(0);
         const std::vector<dvec2> ways = waysBeside(taken);
@@ -175,6 +175,15 @@ std::optional<dvec2> StandingRoom::wayTo(const SceneObject &thing, double before
             return *way;
     }
     return {};
+}
+
+std::vector<dvec2> StandingRoom::waysAnywhere(const SceneObject &thing) const
+{
+    std::vector<dvec2> ways = waysBeside(waysInto(m_walls, thing));
+    std::erase_if(ways, [this, middle = middleOf(thing)](const dvec2 &way) {
+        return glm::length(way) > m_reach || m_walls.isInWall(middle + way);
+    });
+    return ways;
 }
 
 std::optional<dvec2> StandingRoom::outOfWall() const
@@ -187,11 +196,9 @@ Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
 {
     if (!isFurniture(thing) || standFree({&thing, 1}))
         return Vec3(0);
-    const Box3 box = thing.viewBox();
-    const dvec2 middle = middleOf(thing), size(box.max - box.min), place = side.value_or(middle);
-    if (const auto way = StandingRoom(thing, place).wayTo(thing))
-        return Vec3(*way, 0);
-    const auto spaceOf = [&](const dvec2 &there) { return spaceAt(Vec3(there, box.min.z + Skirting)); };
+    const double foot = thing.viewBox().min.z;
+    const dvec2 middle = middleOf(thing), place = side.value_or(middle);
+    const auto spaceOf = [&](const dvec2 &there) { return spaceAt(Vec3(there, foot + Skirting)); };
     const Space here = spaceOf(place);
     const bool isInside = isInRoom(Vec3(place, here.floor));
     // Of those behind a wall: a room like this one, one on the same floor, any place.
@@ -199,25 +206,21 @@ Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
         const double floor = spaceOf(there).floor;
         return std::abs(floor - here.floor) > Stair ? 2 : int(isInRoom(Vec3(there, floor)) != isInside);
     };
-    std::optional<dvec2> next;
+    dvec2 next(0);
     int least = INT_MAX;
     constexpr int Widenings = 6;
-    double reach = std::max(size.x, size.y);
+    double reach = widthOf(thing);
     for (int i = 0; i < Widenings && !(least == 0 && i > 1); ++i, reach *= 2) {
-        const WallSection walls = wallsAround(thing, reach, {&thing, 1});
-        const dvec2 seenFrom = beforeWall(walls, place, reach);
-        for (const dvec2 &way : waysBeside(waysInto(walls, thing))) {
-            if (glm::length(way) > reach || walls.isInWall(middle + way))
-                continue;
-            if (walls.isFree(seenFrom, middle + way))
-                return Vec3(way, 0);
+        const StandingRoom room(thing, place, reach);
+        if (const auto way = room.wayTo(thing))
+            return Vec3(*way, 0);
+        for (const dvec2 &way : room.waysAnywhere(thing))
             if (const int found = least > 0 ? strangeness(middle + way) : least; found < least) {
                 least = found;
                 next = way;
             }
-        }
     }
-    return Vec3(next.value_or(dvec2(0)), 0);
+    return Vec3(next, 0);
 }
 
 Vec3 wayBackFromWalls(std::span<const SceneObject> things, const dvec2 &way, std::span<const double> rises,

@@ -4,22 +4,24 @@
 
 #include "main/core/wallsection.h"
 
-/// What a thing finds before it on one side of the walls, however it is turned there: they are cut only once.
+/// The room around a thing on one side of the walls, however it is turned there: they are cut only once.
 class StandingRoom
 {
 public:
-    /// At the height of the thing, and around where it is.
-    StandingRoom(const SceneObject &thing, const glm::dvec2 &side);
-    /// How far it has to go over the plan until it stands free, with so much air before it; nothing where it doesn't
-    /// fit in. A door's frame may reach into what has no other place.
+    /// At the height of the thing, and so far around it.
+    StandingRoom(const SceneObject &thing, const glm::dvec2 &side, double reach);
+    /// How far the thing has to go over the plan until it stands free, with so much air before it; nothing where it
+    /// doesn't fit in. The frame of a door may reach into what has no other place.
     std::optional<glm::dvec2> wayTo(const SceneObject &thing, double before = 0) const;
-    /// From the nearest of them into the room.
+    /// The same for other rooms, the nearest first.
+    std::vector<glm::dvec2> waysAnywhere(const SceneObject &thing) const;
+    /// From the nearest wall into the room.
     std::optional<glm::dvec2> outOfWall() const;
 
 private:
     double m_reach;
+    WallSection m_walls;
     glm::dvec2 m_side;
-    WallSection m_walls, m_withoutFrames;
 };
 
 /// How far something has to go over the plan until it stands in no wall any more, but against it or in the corner.

@@ -60,7 +60,8 @@ void Movement::letWallsPull(const Vec3 &grabbed, double cover)
     const auto own = std::span(m_objects).first(m_own);
     m_inHand = size_t(std::ranges::min_element(own, {}, wayTo) - own.begin());
     const SceneObject &thing = m_objects[m_inHand];
-    if (!thing.isShape() && isThing(thing) && !isFitting(thing.part) && !isStairs(thing.part)) {
+    const bool isBuiltIn = !thing.isShape() && isStairs(thing.part) && wayOutOfWalls(thing) != Vec3(0);
+    if (!thing.isShape() && isThing(thing) && !isFitting(thing.part) && !isBuiltIn) {
         m_grip.emplace(thing, grabbed, m_footing.rest(m_inHand));
         m_grip->cover = cover;
     }

@@ -82,7 +82,7 @@ double Placer::heightAt(const Space &space, const Vec3 &place, double highest) c
 /// A car doesn't stand on a garden table.
 bool Placer::fitsOn(const Vec3 &place) const
 {
-    constexpr double Most = 1.5; // a television may be longer than its board
+    constexpr double Most = 2; // a television may be longer than its board
     const auto below = wholeHouseAlong({place + Up * InFront, -Up}, itself());
     if (below.empty() || !isThing(objectOf(below[0])))
         return true;
@@ -215,7 +215,7 @@ std::optional<Placer::Target> Placer::withRoom(Target target, double before)
 {
     moveTo(footAt(target) + Up * m_half.z);
     if (!m_room)
-        m_room.emplace(m_part, target.air);
+        m_room.emplace(m_part, target.air, 2 * glm::length(glm::dvec2(m_half)));
     const auto aside = m_room->wayTo(m_part, before);
     if (!aside)
         return {};
