@@ -482,6 +482,7 @@ TEST_F(Pointing, FromTheGardenThingsHangInTheStoreyBehindTheWall)
         EXPECT_GT(thing.viewBox().min.z, Upstairs - 1) << what << name.toStdString();
         EXPECT_LT(glm::distance(glm::dvec2(middleOf(thing)), glm::dvec2(at)), 1000) << what << name.toStdString();
         EXPECT_EQ(isBetweenWalls(middleOf(thing)), inside) << what << name.toStdString();
+        EXPECT_EQ(storeyOf(thing).value_or(Storey()).name, u"２階"_s) << what << name.toStdString();
         Qmi_DeleteParts(thing.part);
     }
 }
