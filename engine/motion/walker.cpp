@@ -120,21 +120,22 @@ private:
         const Vec3 eye = m_eye + stride;
         const double floor = floorBelow(eye), rise = floor - *m_settings.floor;
         return rise <= m_settings.threshold + 2 * Tolerance && floor >= lowestStep() &&
-               (!m_isFree || (!crossesThings(stride) && !comesNearerToThings(eye))) &&
+               (!m_isFree || (!isFurnished(eye) && !crossesThings(stride) && !comesNearerToThings(eye))) &&
                (rise <= Tolerance || !meet(eye, -Down, rise + OverHead));
     }
     /// Whether something stands there that people go round.
-    bool isFurnished(const Vec3 &eye) const
+    bool isFurnished(const Vec3 &eye) const { return isFurnished(eye, lowestStep()); }
+    bool isFurnished(const Vec3 &eye, double above) const
     {
         const std::optional<PickHit> highest = meet(eye, Down, HUGE_VAL);
-        return highest && highest->point.z > lowestStep() && !isFloor(*highest);
+        return highest && highest->point.z > above && !isFloor(*highest);
     }
-    /// However thin they are, and however long his strides.
+    /// However thin they are, and however long his strides. Over what is no higher than a step he goes.
     bool crossesThings(const Vec3 &stride) const
     {
-        const int paces = std::max(int(std::ceil(glm::length(stride) / Pace)), 1);
-        for (int i = paces; i > 0; --i)
-            if (isFurnished(m_eye + stride * (double(i) / paces)))
+        const int paces = int(std::ceil(glm::length(stride) / Pace));
+        for (int i = 1; i < paces; ++i)
+            if (isFurnished(m_eye + stride * (double(i) / paces), *m_settings.floor + m_settings.threshold))
                 return true;
         return false;
     }

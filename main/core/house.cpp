@@ -333,7 +333,11 @@ std::optional<Storey> storeyOf(const SceneObject &part)
     const auto wall = isFitting(part.part) ? wallOf(part.part) : std::nullopt;
     if (!wall && here.floor < HeadRoom && !isIndoors(foot))
         return {};
-    if (const auto layer = RX_UICTL::layerAround(wall ? wall->part : here.bearer))
+    int holder = wall ? wall->part : here.bearer;
+    if (!wall && !isBetweenWalls((box.min + box.max) / 2.0)) // on a facade, which a lower roof may meet
+        if (const Hold hold = holdOf(part); hold.kind == Hold::OnWall)
+            holder = hold.by[0].part;
+    if (const auto layer = RX_UICTL::layerAround(holder))
         return storeyWith(layer->part).value_or(Storey{layer->title(), layer->part});
     return Storey{u"%1階"_s.arg(QChar(char16_t(u'０' + std::max<ptrdiff_t>(above - spaces.begin(), 1)))),
                   EditSelection.CurrentParts};

@@ -154,12 +154,25 @@ void undoPasteOffsetWithScene()
     });
 }
 
+/// To the right and in front, or wherever else the copy isn't behind a wall.
+Vec3 stepInRoom(const SceneObject &thing)
+{
+    const Box3 box = thing.viewBox();
+    const Vec3 size = box.max - box.min, middle = (box.min + box.max) / 2.0;
+    const WallSection walls({box.min - size, {glm::dvec2(box.max + size), box.max.z}}, {&thing, 1});
+    const glm::dvec2 ways[] = {{1, -1}, {-1, -1}, {1, 1}, {-1, 1}, {1, 0}, {-1, 0}, {0, -1}, {0, 1}};
+    const auto isInRoom = [&](const glm::dvec2 &way) {
+        const glm::dvec2 there = glm::dvec2(middle) + way * glm::dvec2(size);
+        return !walls.isInWall(there) && walls.isFree(glm::dvec2(middle), there);
+    };
+    const auto *const way = isThing(thing) ? std::ranges::find_if(ways, isInRoom) : std::begin(ways);
+    return Vec3((way != std::end(ways) ? *way : ways[0]) * glm::dvec2(size), 0);
+}
+
 void BeginPasteOffset(const SceneObject &source, bool cut)
 {
-    const Box3 box = source.viewBox();
     const auto stepAlongWall = stepInWall(source);
-    const Vec3 diagonal(box.max.x - box.min.x, box.min.y - box.max.y, 0);
-    Vec3 step = stepAlongWall.value_or(stepBesideWall(source).value_or(diagonal));
+    Vec3 step = stepAlongWall ? *stepAlongWall : stepBesideWall(source).value_or(stepInRoom(source));
     if (step == Vec3(0))
         step = Vec3(1, -1, 0) * Qmi_GetGridInterval();
     const Placement placement = source.placement();

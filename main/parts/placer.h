@@ -84,6 +84,7 @@ private:
     double endOfWall(const WallSection::Face &wall, double height) const;
     std::optional<double> headBehind(const WallSection::Face &side, const Vec3 &middle, double height) const;
     void hangOnWall(const WallSection::Face &wall, const Target &target);
+    bool hasRoomAlong(const WallSection::Face &side, double height) const;
     WallSection::Face sideFor(const WallSection::Face &wall, double storey) const;
     void hangFromCeiling(const Target &target);
     std::optional<PickHit> roofThere() const;

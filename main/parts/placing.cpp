@@ -382,8 +382,21 @@ void Placer::findRoomOnBoard(const SceneObject &bearer, double height) const
     m_part.shift(best);
 }
 
-/// Curtains and blinds hang inside, and so does all else that is before a window, from wherever it comes. A lamp is
-/// narrower.
+/// Between the walls that meet this one.
+bool Placer::hasRoomAlong(const WallSection::Face &side, double height) const
+{
+    const Vec3 air(side.point + side.out * InFront, height), along(-side.out.y, side.out.x, 0);
+    double room = 0;
+    for (const Vec3 &way : {along, -along}) {
+        const std::vector<PickHit> hits = wholeHouseAlong({air, way}, itself());
+        const auto end = std::ranges::find_if(hits, isWall);
+        room += end != hits.end() ? end->distance : HUGE_VAL;
+    }
+    return room >= 2 * std::max(m_half.x, m_half.y);
+}
+
+/// Curtains and blinds hang inside, and so does all else that is before a window, from wherever it comes, unless it is
+/// too wide for the room. A lamp is narrower.
 WallSection::Face Placer::sideFor(const WallSection::Face &wall, double storey) const
 {
     constexpr double Narrow = 400;
@@ -393,7 +406,7 @@ WallSection::Face Placer::sideFor(const WallSection::Face &wall, double storey) 
         isBetweenWalls(before) || !isBetweenWalls(behind))
         return wall;
     const auto inside = wallBeside(behind, storey + UsualLintel);
-    return inside && glm::dot(inside->out, wall.out) < -0.9 ? *inside : wall;
+    return inside && glm::dot(inside->out, wall.out) < -0.9 && hasRoomAlong(*inside, behind.z) ? *inside : wall;
 }
 
 /// What hangs there at this height ends below the ceiling, or else at the top of the wall.

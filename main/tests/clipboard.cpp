@@ -110,6 +110,31 @@ TEST_F(Copies, KeepTheirPlaceWhereTheOtherHouseIsAndComeToTheMiddleOfThePlanElse
     }
 }
 
+TEST_F(Copies, OfABedStandBesideItInItsRoom)
+{
+    enum { Wall = 1 };
+    constexpr double Half = 1800;
+    FileNew();
+    Qmi_SetTheCenter(Vec3(0));
+    Qmi_SetUnitFactor(2000);
+    const Vec3 corners[] = {{-Half, -Half, 0}, {Half, -Half, 0}, {Half, Half, 0}, {-Half, Half, 0}};
+    for (int i = 0; i < 4; ++i) {
+        choose({"ModelCreate", Wall});
+        drag(PaneTop, pixel(PaneTop, corners[i]), pixel(PaneTop, corners[(i + 1) % 4]));
+    }
+    RX_UICTL::ChangeMode(ModeSelect);
+    for (const Vec3 &corner : corners) {
+        const Vec3 size(900, 1500, 400), place = corner * 0.9 - size * Vec3(glm::greaterThan(corner, Vec3(0)));
+        PRT_ALOC::SelectPart(addBox({place.x, place.y, 0}, size));
+        choose("CopyMenu(0)");
+        choose("PasteMenu");
+        const Box3 copy = PRT_ALOC::Selected().at(0).viewBox();
+        EXPECT_TRUE(copy.min.x > -Half && copy.min.y > -Half && copy.max.x < Half && copy.max.y < Half)
+            << corner.x << ' ' << corner.y << ": " << copy.min.x << ' ' << copy.min.y;
+        ASSERT_TRUE(undoSteps(2));
+    }
+}
+
 TEST_F(Copies, OfAWallLandAsAWholeAndAreWallsOfTheirOwn)
 {
     const auto walls = [] {
