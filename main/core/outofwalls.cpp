@@ -198,13 +198,15 @@ Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
         return Vec3(0);
     const double foot = thing.viewBox().min.z;
     const dvec2 middle = middleOf(thing), place = side.value_or(middle);
-    const auto spaceOf = [&](const dvec2 &there) { return spaceAt(Vec3(there, foot + Skirting)); };
-    const Space here = spaceOf(place);
-    const bool isInside = isInRoom(Vec3(place, here.floor));
+    const auto floorAt = [&](const dvec2 &there) { return spaceAt(Vec3(there, foot + Skirting), {&thing, 1}).floor; };
+    const auto isInside = [](const dvec2 &there, double floor) {
+        return isBetweenWalls(Vec3(there, floor + HeadRoom));
+    };
+    const double here = floorAt(place);
     // Of those behind a wall: a room like this one, one on the same floor, any place.
     const auto strangeness = [&](const dvec2 &there) {
-        const double floor = spaceOf(there).floor;
-        return std::abs(floor - here.floor) > Stair ? 2 : int(isInRoom(Vec3(there, floor)) != isInside);
+        const double floor = floorAt(there);
+        return std::abs(floor - here) > Stair ? 2 : int(isInside(there, floor) != isInside(place, here));
     };
     dvec2 next(0);
     int least = INT_MAX;

@@ -3,6 +3,7 @@
 #include "engine/angles.h"
 #include "engine/placement.h"
 #include "engine/shapes.h"
+#include "main/core/camera.h"
 #include "main/core/fittings.h"
 #include "main/core/house.h"
 #include "main/core/outofwalls.h"
@@ -151,6 +152,15 @@ double Movement::liftOf(size_t object, const Vec3 &way) const
 
 bool Movement::goWherePointed() const { return m_grip && !m_walls.holds(m_objects[m_inHand]); }
 
+/// With the point at which it was taken, than it was at the start.
+bool Movement::isFartherFrom(const glm::dvec2 &pointer) const
+{
+    constexpr double Play = 100;
+    const SceneObject &thing = m_objects[m_inHand];
+    const Vec3 held = thing.toView(transformed(placementMatrix(thing.placement()), m_grip->held));
+    return glm::distance(glm::dvec2(held), pointer) > glm::distance(glm::dvec2(*m_grabbed), pointer) + Play;
+}
+
 void Movement::shiftTo(const PaneSpot &spot) const
 {
     const SceneObject &thing = m_objects[m_inHand];
@@ -162,6 +172,8 @@ void Movement::shiftTo(const PaneSpot &spot) const
     grip.passed = passed;
     grip.snapped = [this](const Vec3 &way) { return snapped(way); };
     dragWherePointed(spot, thing, grip);
+    if (spot.pane == PaneTop && isFartherFrom(glm::dvec2(rayAt(spot.pane, spot.position).origin)))
+        place(Vec3(0)); // there is no room where one points: it stays
     if (m_own == 1) {
         fall();
         return placed();

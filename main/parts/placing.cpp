@@ -225,14 +225,16 @@ std::optional<Placer::Target> Placer::withRoom(Target target, double before)
 }
 
 /// In the room at which one points, with some air before it if there is any: as it looks now, else the other way round,
-/// else along the walls there, with its back near to one. What has no place there stands in the next room.
+/// else along the walls there, with its back near to one. It rather turns, or does without air, than leave the pointer.
+/// What has no place there stands in the next room.
 void Placer::standInRoom(const std::function<Target()> &there, double before)
 {
-    constexpr double Far = 10'000;
+    constexpr double Far = 10'000, Near = 100;
     const Placement best = m_part.placement();
     Placement turned = best;
     std::optional<Target> found;
     double least = HUGE_VAL;
+    bool isAtPointer = false;
     const auto consider = [&](const Placement &from, double turn, double air) {
         Placement placement = from;
         if (turn != 0)
@@ -248,20 +250,23 @@ void Placer::standInRoom(const std::function<Target()> &there, double before)
             least = lacks;
             turned = placement;
             found = target;
+            const Box3 box = m_part.viewBox();
+            isAtPointer =
+                glm::distance(target->air, glm::clamp(target->air, glm::dvec2(box.min), glm::dvec2(box.max))) < Near;
         }
     };
     for (const double air : {before, 0.0}) {
         consider(best, 0, air);
         if (least > 0 && air > 0)
             consider(best, 180, air);
-        if (found)
+        if (isAtPointer)
             break;
         if (const auto out = m_room->outOfWall())
             turnFront(m_part, *out);
         const Placement atWall = m_part.placement();
         for (const double turn : {0, 90, 180, 270})
             consider(atWall, turn, air);
-        if (found)
+        if (isAtPointer)
             break;
     }
     m_part.setPlacement(turned);
