@@ -133,10 +133,12 @@ void Ply_PassThroughPart(int part, const Ray &ray, const PickHit &hit, const std
     keepStepBackView();
     const double approach = approachDistance(view);
     const double way = hit.distance > approach ? hit.distance - approach : 0;
-    const double face = Ply_GetPartsTotalTurn(part) + (Qmi_GetSelectBoundary(part, ray) >= FirstNarrowSide ? 90 : 0);
+    double face = Ply_GetPartsTotalTurn(part) + (Qmi_GetSelectBoundary(part, ray) >= FirstNarrowSide ? 90 : 0);
     Vec3 hinge = ray.origin + ray.direction * hit.distance;
     std::function<void()> last;
     if (through) {
+        const Vec3 ahead = through->to - through->from;
+        face = atan2Degrees(ahead.y, ahead.x) + 90;
         hinge = (through->from + through->to) / 2.0;
         last = [hinge] { passDoor(hinge); };
     }
