@@ -254,10 +254,10 @@ std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double spee
     return startsOn(aheadOf(eye, direction, 0, Near + Lead * speed));
 }
 
-bool hasToWait(const Vec3 &eye, const Vec3 &direction)
+bool hasToWait(const Vec3 &eye, const Vec3 &direction, bool isWaiting)
 {
-    constexpr double NextSteps = 350;
-    const Way way = aheadOf(eye, direction, 0, NextSteps);
+    constexpr double NextSteps = 350, Longer = 700;
+    const Way way = aheadOf(eye, direction, 0, isWaiting ? Longer : NextSteps);
     return std::ranges::any_of(Qmi_GetBegunMotions(), [&way](const BegunMotion &begun) {
         const auto panel = begun.running ? panelOf(begun.part) : nullptr;
         return panel && panel->isLeaving(way, begun);

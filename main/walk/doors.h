@@ -20,8 +20,9 @@ struct Way {
 std::vector<int> startsOn(const Way &way);
 /// The same for what lies before one who goes in this direction, so early that he needn't wait; `speed` in mm a second.
 std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double speed = 0);
-/// Whether a panel is just leaving the next steps of one who goes in this direction.
-bool hasToWait(const Vec3 &eye, const Vec3 &direction);
+/// Whether a panel is just leaving the next steps of one who goes in this direction. Who is waiting already lets it go
+/// a little farther, or he would follow it by single steps.
+bool hasToWait(const Vec3 &eye, const Vec3 &direction, bool isWaiting);
 /// What is open or opens, and the curtains of doors and windows: nobody is stopped by them.
 std::vector<int> givingWay();
 

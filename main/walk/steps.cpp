@@ -43,6 +43,7 @@ struct {
     std::optional<QPointF> drag;
     bool blocked = false;
     std::optional<Way> doorway; // through which he is on his way
+    bool waits = false;         // for a panel
 } held;
 
 void afterStep(double formerHeight, bool blocked)
@@ -90,7 +91,8 @@ void step(EngineMode mode, double turn, double forward, double seconds)
     if (forward != 0) {
         through = wayThroughDoor(from.eye, way);
         openDoors(through ? startsOn(*held.doorway) : startsAhead(from.eye, way, speed));
-        if (hasToWait(from.eye, through.value_or(way)))
+        held.waits = hasToWait(from.eye, through.value_or(way), held.waits);
+        if (held.waits)
             forward = 0;
     }
     bool blocked = Qmi_WalkAlong(mode, from, turn * catchUp, through ? 0 : forward * catchUp) == 1;
