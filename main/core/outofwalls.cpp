@@ -75,15 +75,25 @@ WallSection wallsAround(const SceneObject &thing, double reach, std::span<const 
                        without);
 }
 
-/// The ways over the plan that lead the thing into these walls, with so much air before it.
-ClipperLib::Paths waysInto(const WallSection &walls, const SceneObject &thing, double before = 0)
+/// The ways over the plan that lead the thing into these walls, with so much air before it; of those that are longer
+/// than `reach` not all.
+ClipperLib::Paths waysInto(const WallSection &walls, const SceneObject &thing, double before = 0,
+                           double reach = HUGE_VAL)
 {
     std::array<Vec3, 8> corners = thing.corners();
     const Vec3 front = before > 0 ? glm::normalize(corners[0] - corners[2]) * before : Vec3(0);
     for (const int corner : {0, 1, 4, 5})
         corners[corner] += front;
+    dvec2 low(HUGE_VAL), high(-HUGE_VAL);
+    for (const Vec3 &corner : corners) {
+        low = glm::min(low, dvec2(corner) - reach);
+        high = glm::max(high, dvec2(corner) + reach);
+    }
     ClipperLib::Paths taken;
     for (const WallSection::Side &side : walls.sides()) {
+        if (glm::any(glm::lessThan(glm::max(side.from, side.to), low)) ||
+            glm::any(glm::greaterThan(glm::min(side.from, side.to), high)))
+            continue;
         std::vector<dvec2> ways;
         for (const Vec3 &corner : corners)
             for (const dvec2 &end : {side.from, side.to})
@@ -167,7 +177,8 @@ std::optional<dvec2> StandingRoom::wayTo(const SceneObject &thing, double before
                (m_walls.isFree(m_side, middle + way) || depthIn(outline, m_side - way) > 0);
     };
     for (const bool withFrames : {true, false}) {
-        const ClipperLib::Paths taken = waysInto(withFrames ? m_walls : m_walls.withoutFrames(), thing, before);
+        const ClipperLib::Paths taken =
+            waysInto(withFrames ? m_walls : m_walls.withoutFrames(), thing, before, m_reach);
         if (!leadsInto(taken, dvec2(0)) && isHere(dvec2(0)))
             return dvec2(0);
         const std::vector<dvec2> ways = waysBeside(taken);
@@ -179,7 +190,7 @@ std::optional<dvec2> StandingRoom::wayTo(const SceneObject &thing, double before
 
 std::vector<dvec2> StandingRoom::waysAnywhere(const SceneObject &thing) const
 {
-    std::vector<dvec2> ways = waysBeside(waysInto(m_walls, thing));
+    std::vector<dvec2> ways = waysBeside(waysInto(m_walls, thing, 0, m_reach));
     std::erase_if(ways, [this, middle = middleOf(thing)](const dvec2 &way) {
         return glm::length(way) > m_reach || m_walls.isInWall(middle + way);
     });
@@ -203,10 +214,11 @@ Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
         return isBetweenWalls(Vec3(there, floor + HeadRoom));
     };
     const double here = floorAt(place);
+    const bool isHereInside = isInside(place, here);
     // Of those behind a wall: a room like this one, one on the same floor, any place.
     const auto strangeness = [&](const dvec2 &there) {
         const double floor = floorAt(there);
-        return std::abs(floor - here) > Stair ? 2 : int(isInside(there, floor) != isInside(place, here));
+        return std::abs(floor - here) > Stair ? 2 : int(isInside(there, floor) != isHereInside);
     };
     dvec2 next(0);
     int least = INT_MAX;

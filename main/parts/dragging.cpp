@@ -173,7 +173,7 @@ void Placer::drag(const Target &target)
             turnBackTo({wall->out, 0});
         }
     }
-    standInRoom(there, isFlat() || m_grip->lookedAtWall || isBeforeFurniture() ? 0 : Front);
+    standInRoom(there, liesOnFloor() || m_grip->lookedAtWall || isBeforeFurniture() ? 0 : Front);
 }
 
 /// What the user has given a height of its own keeps that.

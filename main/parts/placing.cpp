@@ -207,7 +207,7 @@ void Placer::stand(const Target &target)
         turnBackTo(*front);
     else if (target.wall)
         turnBackTo({target.wall->out, 0});
-    standInRoom([&target] { return target; }, isFlat() ? 0 : Front);
+    standInRoom([&target] { return target; }, liesOnFloor() ? 0 : Front);
 }
 
 /// The same place, and how far aside the walls leave the part room there, as it is turned now.
@@ -266,7 +266,7 @@ void Placer::standInRoom(const std::function<Target()> &there, double before)
         const Placement atWall = m_part.placement();
         for (const double turn : {0, 90, 180, 270})
             consider(atWall, turn, air);
-        if (isAtPointer)
+        if (isAtPointer || air == 0)
             break;
     }
     m_part.setPlacement(turned);

@@ -628,6 +628,33 @@ TEST_F(Walker, ARightClickOnTheCurtainOfATerraceDoorLeadsOut)
     EXPECT_LT(eye().y, middle.y - 300);
 }
 
+TEST_F(Walker, ClicksLeadInThroughCurtainsIntoBathroomsAndAlongACorridor)
+{
+    const struct {
+        QString house, door;
+        Vec3 from, through; // of its middle
+        Qt::MouseButton button;
+        std::vector<Vec3> clicked;
+    } cases[] = {
+        {u"平屋の家"_s, u"大型掃き出し窓"_s, {0, -1700, 0}, {0, 1, 0}, Qt::RightButton, {{-700, 0, 0}}},
+        {u"平屋の家"_s, u"大型掃き出し窓"_s, {0, -1700, 0}, {0, 1, 0}, Qt::LeftButton, {{-700, 0, 0}, {-700, 2500, 0}}},
+        {u"マンション"_s, u"浴室ドア"_s, {0, -1000, 0}, {0, 1, 0}, Qt::RightButton, {{0, 0, 0}}},
+        {u"マンション"_s, u"トイレドア"_s, {-680, 3840, 0}, {1, 0, 0}, Qt::RightButton, {{0, 0, 0}}},
+    };
+    for (const auto &[house, name, from, through, button, clicked] : cases) {
+        const Box3 box = openSampleWith(house, name).viewBox();
+        const Vec3 middle = (box.min + box.max) / 2.0;
+        walkFrom(Vec3(middle.x, middle.y, 1500) + from, -from);
+        for (const Vec3 &place : clicked) {
+            QTest::mouseClick(pane(PanePerspective), button, {}, pixel(PanePerspective, middle + place));
+            pass(4);
+        }
+        EXPECT_GT(glm::dot(eye() - middle, through), 300) << name.toStdString() << ' ' << button;
+        EXPECT_GT(glm::dot(currentView().direction, through), 0.8) << name.toStdString() << ' ' << button;
+        choose("StopWalkThrough");
+    }
+}
+
 TEST_F(Walker, HeGoesInAndOutThroughTheCurtainOfATerraceDoor)
 {
     const struct {

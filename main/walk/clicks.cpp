@@ -96,7 +96,8 @@ void passDoor(const Vec3 &middle)
     }
 }
 
-/// Goes round the point until the walker stands square before the face that has this direction in the plan.
+/// Goes round the point until the walker stands square before the face that has this direction in the plan, in a narrow
+/// corridor nearer to it than before.
 void Ply_PassSecondLeg(const Vec3 &hinge, double faceAngle, std::function<void()> then)
 {
     constexpr double ArmsLength = 300; // from a wall in the way, else he would see nothing but that
@@ -104,7 +105,9 @@ void Ply_PassSecondLeg(const Vec3 &hinge, double faceAngle, std::function<void()
     const Vec3 fromHinge = (view.eye - hinge) * Level;
     const double bearing = atan2Degrees(fromHinge.y, fromHinge.x);
     const double square = bearing + std::remainder(faceAngle + 90 - bearing, 180);
-    Vec3 way = unitVector(0, square) * glm::length(fromHinge) - fromHinge;
+    const Vec3 out = unitVector(0, square), before = Vec3(hinge.x, hinge.y, view.eye.z) + out * ArmsLength;
+    const double room = distanceAlong(before, out).value_or(HUGE_VAL);
+    Vec3 way = out * std::min(glm::length(fromHinge), std::max(room, ArmsLength)) - fromHinge;
     if (const double length = glm::length(way); length > 1e-6)
         way *= std::clamp((distanceAlong(view.eye, way / length).value_or(HUGE_VAL) - ArmsLength) / length, 0.0, 1.0);
     constexpr double Pace = 100;
@@ -133,10 +136,12 @@ void Ply_PassThroughPart(int part, const Ray &ray, const PickHit &hit, const std
     keepStepBackView();
     const double approach = approachDistance(view);
     const double way = hit.distance > approach ? hit.distance - approach : 0;
-    const double face = Ply_GetPartsTotalTurn(part) + (Qmi_GetSelectBoundary(part, ray) >= FirstNarrowSide ? 90 : 0);
+    double face = Ply_GetPartsTotalTurn(part) + (Qmi_GetSelectBoundary(part, ray) >= FirstNarrowSide ? 90 : 0);
     Vec3 hinge = ray.origin + ray.direction * hit.distance;
     std::function<void()> last;
     if (through) {
+        const Vec3 ahead = through->to - through->from;
+        face = atan2Degrees(ahead.y, ahead.x) + 90;
         hinge = (through->from + through->to) / 2.0;
         last = [hinge] { passDoor(hinge); };
     }

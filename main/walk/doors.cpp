@@ -276,13 +276,16 @@ std::optional<PickHit> panelOn(const Ray &ray, double reach)
     return nearest;
 }
 
-static std::vector<int> curtains()
+static const std::vector<int> &curtains()
 {
-    std::vector<int> parts;
-    for (const HungThing &thing : thingsOnWalls())
-        if (fittingOf(thing.on[0]))
-            parts.push_back(thing.part);
-    return parts;
+    static PerDesign<std::vector<int>> known;
+    return known.get([] {
+        std::vector<int> parts;
+        for (const HungThing &thing : thingsOnWalls())
+            if (fittingOf(thing.on[0]))
+                parts.push_back(thing.part);
+        return parts;
+    });
 }
 
 std::vector<int> givingWay()
@@ -296,7 +299,7 @@ std::vector<int> givingWay()
 
 const PickHit *behindCurtain(const std::vector<PickHit> &hits)
 {
-    const auto found = std::ranges::find_if_not(hits, [parts = curtains()](const PickHit &hit) {
+    const auto found = std::ranges::find_if_not(hits, [&parts = curtains()](const PickHit &hit) {
         return std::ranges::any_of(parts, [&hit](int curtain) { return isPartWithin(hit.part, curtain); });
     });
     return found != hits.end() ? &*found : nullptr;

@@ -10,6 +10,7 @@
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/layers.h"
+#include "main/walk/doors.h"
 #include "main/walk/headturns.h"
 #include "main/walk/methods.h"
 #include "main/walk/playback.h"
@@ -127,13 +128,14 @@ const AreaCommands commands([](Actions &, MainWindow &window) {
 std::optional<double> distanceAlong(const Vec3 &from, const Vec3 &direction)
 {
     const std::vector<PickHit> hits = pickEverywhere({from, direction});
-    return hits.empty() ? std::nullopt : std::optional(hits.front().distance);
+    const PickHit *const hit = behindCurtain(hits);
+    return hit ? std::optional(hit->distance) : std::nullopt;
 }
 
 bool hasRoom(const Vec3 &eye, double toWall)
 {
     constexpr double Above = 200, Leaves = 125;
-    const double body = Qmi_GetTall() - 1;
+    const double body = Qmi_GetTall() - RugHeight;
     if (distanceAlong(eye + Down * body, -Down).value_or(HUGE_VAL) < body + Above)
         return false;
     for (int angle = 0; angle < 360; angle += 45)

@@ -8,7 +8,7 @@
 namespace Walk
 {
 
-/// How far the first surface is; nothing when the ray meets none.
+/// How far the first surface is, but for the curtains of doors and windows; nothing when the ray meets none.
 std::optional<double> distanceAlong(const Vec3 &from, const Vec3 &direction);
 /// Nothing touches one whose eye is there, and nothing hangs just above his head. `toWall` is how near a wall may be.
 bool hasRoom(const Vec3 &eye, double toWall = 250);
