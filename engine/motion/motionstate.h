@@ -36,6 +36,7 @@ struct SceneMotion {
     std::optional<double> floor;                               // on which the walker stands
     std::vector<Vec3> wayIn;                                   // the last steps of the walker
     std::pair<Vec3, Vec3> slide{0, 0};                         // his wish and his way when he was last stopped
+    int turns = 0;                                             // back, since he has this wish
     std::optional<double> lastSteps[3];                        // clock time of the last step of each walk mode
     std::map<int, std::set<std::pair<bool, int>>> doneActions; // by path: stops or starts, and their ids
 };

@@ -32,7 +32,7 @@ public:
             // A floor that was noted for another eye tells nothing about this one.
             if (!m_settings.floor || std::abs(*m_settings.floor + m_settings.tall - m_eye.z) >= 1)
                 m_settings.floor = std::max(m_eye.z - m_settings.tall, floorBelow(m_eye));
-            const double floor = floorBelow(atStepHeight(m_eye));
+            const double floor = floorUnderFeet(m_eye);
             standOn(floor < lowestStep() && isOverGap(m_eye) ? *m_settings.floor : floor);
             m_isFree = !isFurnished(m_eye);
         }
@@ -88,15 +88,18 @@ private:
         goTo(m_eye + stride);
         return true;
     }
-    /// Between things he would be sent to and fro for ever: who still wants the same way doesn't turn back.
+    /// Between things he would be sent to and fro for ever: who still wants the same way turns back only twice.
     void keepCalm(const Vec3 &start, const Vec3 &wish)
     {
         constexpr double Same = 0.9999;
+        constexpr int Most = 2;
         auto &[lastWish, lastWay] = m_settings.slide;
         const Vec3 way = (m_eye - start) * Vec3(1, 1, 0);
-        if (glm::dot(wish, std::exchange(lastWish, wish)) > Same && glm::dot(way, lastWay) < 0)
-            goTo(start);
-        else if (way != Vec3(0))
+        if (glm::dot(wish, std::exchange(lastWish, wish)) < Same)
+            m_settings.turns = 0;
+        else if (glm::dot(way, lastWay) < 0 && ++m_settings.turns > Most)
+            return goTo(start);
+        if (way != Vec3(0))
             lastWay = way;
     }
     /// What walls leave of a stride; nothing where he doesn't get on.
@@ -121,7 +124,7 @@ private:
     void goTo(const Vec3 &eye)
     {
         m_eye = eye;
-        const double floor = floorBelow(atStepHeight(eye));
+        const double floor = floorUnderFeet(eye);
         standOn(m_settings.collision && floor < lowestStep() ? *m_settings.floor : floor);
         m_isFree = m_isFree || !isFurnished(m_eye);
     }
@@ -337,6 +340,19 @@ private:
             if (isFloor(*met))
                 return std::round(met->point.z * 100) / 100;
         return m_settings.ground;
+    }
+    /// They don't sink into a joint, such as that between a porch and its sill.
+    double floorUnderFeet(const Vec3 &eye) const
+    {
+        constexpr double Foot = 120;
+        double floor = floorBelow(atStepHeight(eye));
+        if (floor < *m_settings.floor - Tolerance)
+            for (int angle = 0; angle < 180; angle += 45) {
+                const Vec3 across = unitVector(0, angle) * Foot;
+                floor = std::max(
+                    floor, std::min(floorBelow(atStepHeight(eye + across)), floorBelow(atStepHeight(eye - across))));
+            }
+        return floor;
     }
     bool isFloor(const PickHit &hit) const { return !m_settings.isFloor || m_settings.isFloor(hit); }
     void standOn(double floor)
