@@ -88,16 +88,18 @@ private:
         goTo(m_eye + stride);
         return true;
     }
-    /// Between things he would be sent to and fro for ever: who still wants the same way turns back only twice.
+    /// Between things he would be sent to and fro for ever: who still wants the same way turns back only twice,
+    /// unless he gets on by it.
     void keepCalm(const Vec3 &start, const Vec3 &wish)
     {
-        constexpr double Same = 0.9999;
+        constexpr double Same = 0.9999, Progress = 0.5;
         constexpr int Most = 2;
         auto &[lastWish, lastWay] = m_settings.slide;
         const Vec3 way = (m_eye - start) * Vec3(1, 1, 0);
         if (glm::dot(wish, std::exchange(lastWish, wish)) < Same)
             m_settings.turns = 0;
-        else if (glm::dot(way, lastWay) < 0 && ++m_settings.turns > Most)
+        else if (glm::dot(way, lastWay) < 0 && glm::length(way + lastWay) < Progress * glm::length(way) &&
+                 ++m_settings.turns > Most)
             return goTo(start);
         if (way != Vec3(0))
             lastWay = way;
