@@ -325,7 +325,7 @@ WallLine lineOf(const SceneObject &fitting, const std::vector<int> &through, con
             continue;
         if (!other.isParallelTo(own))
             across.push_back(
-                {coveredBy(other, own, first, last), {its.min.y<front - touching, its.max.y> back + touching}});
+                {coveredBy(other, own, first, last), {front - its.min.y > touching, its.max.y - back > touching}});
         else if (its.min.y < 0.5 && its.max.y > 0.5)
             line.along.push_back({its.min.x, its.max.x});
     }
