@@ -160,7 +160,8 @@ bool WallSection::isFree(const dvec2 &from, const dvec2 &to) const
     });
 }
 
-std::optional<WallSection::Face> WallSection::faceNear(const dvec2 &place, double reach) const
+std::optional<WallSection::Face> WallSection::faceNear(const dvec2 &place, double reach,
+                                                       const std::optional<dvec2> &from) const
 {
     constexpr double Before = 1, Thickness = 300, Narrow = 200; // like the end of a wall, or of a window's frame
     const bool within = isInWall(place);
@@ -171,7 +172,8 @@ std::optional<WallSection::Face> WallSection::faceNear(const dvec2 &place, doubl
     for (const Side &side : m_sides) {
         Face face{nearestOn(side.from, side.to, place), outOf(side), 0, side.fitting};
         face.distance = glm::distance(face.point, place);
-        if (face.distance > least || (!within && glm::distance(side.from, side.to) < Narrow))
+        if (face.distance > least || (!within && glm::distance(side.from, side.to) < Narrow) ||
+            (from && glm::dot(*from - face.point, face.out) < 0))
             continue;
         const dvec2 before = face.point + face.out * Before;
         if (isInWall(before) || !isFree(before, within ? face.point + face.out * Air : place))

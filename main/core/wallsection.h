@@ -22,8 +22,10 @@ public:
         double distance = 0;
         int fitting = -1; // the door or window there
     };
-    /// The nearest that is seen from the place. Who points into an outer wall means the room.
-    std::optional<Face> faceNear(const glm::dvec2 &place, double reach) const;
+    /// The nearest that is seen from the place. Who points into an outer wall means the room, and who comes into a wall
+    /// `from` somewhere the side where that is.
+    std::optional<Face> faceNear(const glm::dvec2 &place, double reach,
+                                 const std::optional<glm::dvec2> &from = {}) const;
 
     /// The same with doors and windows that are no thicker than their walls: where room is short, a frame is no wall.
     WallSection withoutFrames() const;

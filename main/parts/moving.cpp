@@ -152,13 +152,12 @@ double Movement::liftOf(size_t object, const Vec3 &way) const
 
 bool Movement::goWherePointed() const { return m_grip && !m_walls.holds(m_objects[m_inHand]); }
 
-/// With the point at which it was taken, than it was at the start.
-bool Movement::isFartherFrom(const glm::dvec2 &pointer) const
+/// With its middle, than it was at the start.
+bool Movement::isFartherFrom(const glm::dvec2 &place) const
 {
     constexpr double Play = 100;
-    const SceneObject &thing = m_objects[m_inHand];
-    const Vec3 held = thing.toView(transformed(placementMatrix(thing.placement()), m_grip->held));
-    return glm::distance(glm::dvec2(held), pointer) > glm::distance(glm::dvec2(*m_grabbed), pointer) + Play;
+    const auto wayFrom = [&place](const Box3 &box) { return glm::distance(glm::dvec2(footPoints(box)[0]), place); };
+    return wayFrom(m_objects[m_inHand].viewBox()) > wayFrom(m_grip->box) + Play;
 }
 
 void Movement::shiftTo(const PaneSpot &spot) const
@@ -172,7 +171,7 @@ void Movement::shiftTo(const PaneSpot &spot) const
     grip.passed = passed;
     grip.snapped = [this](const Vec3 &way) { return snapped(way); };
     dragWherePointed(spot, thing, grip);
-    if (spot.pane == PaneTop && isFartherFrom(glm::dvec2(rayAt(spot.pane, spot.position).origin)))
+    if (spot.pane == PaneTop && isFartherFrom(glm::dvec2(rayAt(spot.pane, spot.position).origin - grip.fromMiddle)))
         place(Vec3(0)); // there is no room where one points: it stays
     if (m_own == 1) {
         fall();

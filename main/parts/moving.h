@@ -53,7 +53,7 @@ public:
     Box3 viewBox() const;
 
 private:
-    bool isFartherFrom(const glm::dvec2 &pointer) const;
+    bool isFartherFrom(const glm::dvec2 &place) const;
     void place(const Vec3 &way) const;
     double liftOf(size_t object, const Vec3 &way) const;
     void placeOne(size_t object, const Vec3 &way) const;

@@ -32,18 +32,19 @@ struct Grip {
     Grip(const SceneObject &part, const Vec3 &point, const Rest &rest);
 
     Vec3 held;        // where it was taken, in its own coordinates
+    Vec3 fromMiddle;  // the way there from the middle of its foot
     double cover = 0; // so far from the eye one looks through all: something was before the thing
     Rest rest;
     Box3 box;
     double storey; // the floor there, or behind the facade on which it hangs
     Vec3 origin;
-    bool wasAtWall; // with its back
-    bool lookedAtWall;
+    bool wasAtWall;                        // with its back
     std::span<const SceneObject> passed{}; // nothing of it is in the way: the thing, and all that stands on it
     std::function<Vec3(const Vec3 &way)> snapped{};
 };
-/// The point at which it was taken stays under the pointer as far as walls and floors let it. What had its back to a
-/// wall turns it to the next one, and nothing comes to look at a wall.
+/// In the plan it goes as far as the pointer, as if it was taken by its middle; elsewhere the point at which it was
+/// taken stays under the pointer as far as walls and floors let it. It turns only where it doesn't fit as it stands, or
+/// when it comes from its wall to another one.
 void dragWherePointed(const PaneSpot &spot, const SceneObject &part, const Grip &grip);
 
 /// From a side of the part to the wall, door or window that it faces; infinite without one. `half` leads to that side
