@@ -96,7 +96,8 @@ private:
 
     void drag(const Target &target);
     void floatTo(const Target &target) const;
-    bool isSmall() const;
+    bool isFurniture() const;
+    bool isPutOnFurniture() const;
     bool hasComeTo(const WallSection::Face &wall) const;
     bool goesUnder(const Space &space, const Vec3 &place) const;
     std::optional<double> keptHeight(const Vec3 &place) const;

@@ -81,16 +81,15 @@ double Placer::heightAt(const Space &space, const Vec3 &place, double highest) c
     return groundHeight(space, place, itself());
 }
 
-/// A car doesn't stand on a garden table.
+/// Cushions stand on any stool, and a television may be longer than its board, but no car stands on a garden table.
 bool Placer::fitsOn(const Vec3 &place) const
 {
-    constexpr double Most = 2; // a television may be longer than its board, and a cushion than its stool
+    constexpr double Short = 1000, Most = 2;
     const auto below = wholeHouseAlong({place + Up * InFront, -Up}, itself());
     if (below.empty() || !isThing(objectOf(below[0])))
         return true;
-    const Box3 box = objectOf(below[0]).viewBox();
-    const Vec3 size = box.max - box.min;
-    return std::max(m_half.x, m_half.y) < Most * std::max(size.x, size.y) / 2;
+    const Vec3 size = boxOf(below[0]).max - boxOf(below[0]).min;
+    return 2 * std::max(m_half.x, m_half.y) < std::max(Short, Most * std::max(size.x, size.y));
 }
 
 /// Out of an upright surface, so that it just touches it.

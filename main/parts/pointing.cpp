@@ -232,7 +232,7 @@ Placer::Target Placer::targetInView() const
     target.point.z = heightAt(target.space, before, isInAir ? HUGE_VAL : hit.point.z + 1);
     if (facesDown(hit) && hit.point.z > target.space.floor + HeadRoom && !isStairs(m_part.part) &&
         !(m_mount == Mount::Standing &&
-          isSmall())) // who points at a ceiling means the floor, and with a vase the table
+          isPutOnFurniture())) // who points at a ceiling means the floor, and with a vase the table
         target.point.z = groundHeight(target.space, before, itself());
     // Who points at a roof or a carport means what is below, and at the railing of a balcony the balcony.
     const bool isAbove = facesUp(hit) && !isInAir && hit.point.z > target.point.z + 1;

@@ -239,7 +239,7 @@ TEST_F(Pointing, BeyondItsEdgeTheGroundGoesOnAtThePlotsHeight)
     }
 }
 
-TEST_F(Pointing, WideFurnitureTurnsItsBackToTheNextWallAndItsDoorsToNone)
+TEST_F(Pointing, WideFurnitureTurnsItsBackToTheNextWallButNotWhenItComesFromNone)
 {
     const double end = wholeHouseAlong({{0, 0, 1200}, {1, 0, 0}}).at(0).point.x;
     const SceneObject board = drop(u"白いテレビ台"_s, PaneTop, {0, Wall, 0});
@@ -248,10 +248,14 @@ TEST_F(Pointing, WideFurnitureTurnsItsBackToTheNextWallAndItsDoorsToNone)
     drag(PaneTop, pixel(PaneTop, middleOf(board)), pixel(PaneTop, {end - 300, 0, 0}));
     EXPECT_NEAR(std::abs(turned() - before), 90, 1e-6);
     choose("UndoMenu(0)");
+    const Vec3 opposite(0, -Wall + 100, 0);
+    drag(PaneTop, pixel(PaneTop, middleOf(board)), pixel(PaneTop, opposite));
+    EXPECT_NEAR(std::abs(turned() - before), 180, 1e-6);
+    choose("UndoMenu(0)");
     drag(PaneTop, pixel(PaneTop, middleOf(board)), pixel(PaneTop, {0, 0, 0}));
     PRT_ALOC::EndAllocation();
-    drag(PaneTop, pixel(PaneTop, middleOf(board)), pixel(PaneTop, {0, -Wall + 100, 0}));
-    EXPECT_NEAR(std::abs(turned() - before), 180, 1e-6);
+    drag(PaneTop, pixel(PaneTop, middleOf(board)), pixel(PaneTop, opposite));
+    EXPECT_NEAR(turned(), before, 1e-6);
 }
 
 TEST_F(Pointing, WhatStoodAtAWallGoesToTheNextOneThatOnePointsAt)
