@@ -1418,18 +1418,28 @@ TEST_F(Furnish, AFavouriteTakesAlongWhatACopyDoes)
     drop(u"/PARTS/Kagu/04子供部屋/学習机.q3d"_s, PaneTop, {0, 1500, 0});
     drop(Lamp, PaneTop, {0, 0, 0});
     drop(Sash, PaneTop, {-1820, 0, 0});
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall),
+                       {.position = {800, 0, 0}, .rotation = {0, 0, 90}, .scale = {3520, 100, 2400}});
+    drop(Door, PaneTop, {800, 0, 0});
     const auto around = [](const SceneObject &object) {
         std::multiset<std::string> all;
-        for (const int part : childrenOf(object.frame())) {
-            const Vec3 way = SceneObject::Part(part).viewBox().min - object.viewBox().min;
+        const auto add = [&](const SceneObject &other) {
+            const Vec3 way = other.viewBox().min - object.viewBox().min;
+            all.insert(other.name().toStdString() +
+                       QString::asprintf(" %.0f %.0f %.0f", way.x, way.y, way.z).toStdString());
+        };
+        for (const int part : childrenOf(object.frame()))
             if (part != object.part)
-                all.insert(Qmi_GetPartsName(part).toStdString() +
-                           QString::asprintf(" %.0f %.0f %.0f", way.x, way.y, way.z).toStdString());
-        }
+                add(SceneObject::Part(part));
+        for (const WholeWall &wall : wallsWithin(object.frame()))
+            if (wall.part == object.frame() && wall.openings.size() == 1)
+                add(SceneObject::Shape(wall.model, wall.pieces[0]));
         return all;
     };
     const auto content = around(room);
-    EXPECT_EQ(content.size(), 3u);
+    EXPECT_EQ(content.size(), 5u);
     ASSERT_TRUE(saveAsPartFile(room.part, file));
     EXPECT_EQ(around(room), content);
     FileNew();
