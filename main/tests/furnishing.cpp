@@ -1282,6 +1282,24 @@ TEST_F(Furnish, NothingIsExchangedIntoAWallOrBelowTheFloor)
     }
 }
 
+TEST_F(Furnish, OnlyASolarPanelIsForRoofs)
+{
+    const QString machine = u"/PARTS/Setsubi/09水まわり/縦型洗濯機.q3d"_s,
+                  panel = u"/PARTS/Setsubi/10家電/太陽光パネル.q3d"_s;
+    const QTemporaryDir folder;
+    const QString favourite = folder.filePath(u"panel.q3d"_s);
+    ASSERT_TRUE(saveAsPartFile(drop(panel, PaneTop, {}).part, favourite));
+    EXPECT_TRUE(isForRoofs(SceneObject::Part(loadPart(0, favourite))));
+    EXPECT_FALSE(canChangeParts(libraryFolder() + Rug)) << "it would lie askew";
+    drop(machine, PaneTop, {3000, 0, 0});
+    Mai_ChangeParts(libraryFolder() + Rug);
+    const int rug = EditSelection.SelectedParts;
+    EXPECT_EQ(Qmi_GetPartsName(rug), QFileInfo(Rug).completeBaseName());
+    EXPECT_EQ(Qmi_GetPartsVisibleGroup(rug), GroupFurniture);
+    Qmi_SetPartsVisibleGroup(rug, GroupEquipment); // as older designs have it
+    EXPECT_FALSE(isForRoofs(SceneObject::Part(rug))) << "a push would take it there";
+}
+
 TEST_F(Furnish, AWindowIsExchangedUnderItsLintelAndItsOpeningFollows)
 {
     const int model = addWall();
