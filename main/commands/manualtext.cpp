@@ -5,6 +5,7 @@
 
 #include <QAbstractTextDocumentLayout>
 #include <QEvent>
+#include <QPointer>
 #include <QRegularExpression>
 #include <QScrollBar>
 #include <QTextBlock>
@@ -44,7 +45,9 @@ void ManualText::open(const QString &path, int topBlock)
     for (QTextBlock block = text->begin(); block.isValid(); block = block.next())
         if (block.blockFormat().headingLevel() == 2)
             m_sections.append({block.text(), block.blockNumber()});
-    setDocument(text); // deletes the former one
+    const QPointer<QTextDocument> former = document();
+    setDocument(text); // deletes only the one with which Qt begins
+    delete former;
     setColumn();
     emit opened();
     scrollTo(topBlock);

@@ -1,7 +1,9 @@
 #include "main/core/holding.h"
 
+#include "HostUtil/partsattributes.h"
 #include "HostUtil/walldisplay.h"
 #include "engine/angles.h"
+#include "engine/blocks.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
@@ -346,10 +348,13 @@ std::optional<double> topOfWallsAround(Vec3 place, double highest, std::span<con
 bool isForRoofs(const SceneObject &thing)
 {
     constexpr double Flat = 0.1;
+    constexpr int Generated = PartsAttributeId(PartsFixedBlock, 6); // in watts
     const Box3 box = thing.ownBox();
     const Vec3 size = (box.max - box.min) * glm::abs(thing.realPlacement().scale);
-    return !thing.isShape() && Qmi_GetPartsVisibleGroup(thing.part) == GroupEquipment &&
-           size.z < Flat * std::min(size.x, size.y);
+    if (thing.isShape() || size.z >= Flat * std::min(size.x, size.y))
+        return false;
+    const auto data = GetPartsAttributeBlock(thing.part);
+    return data && GetPartsAttributeVar(*data, Generated).toDouble() > 0;
 }
 
 void lieOn(const SceneObject &thing, const Vec3 &point, const Vec3 &normal)

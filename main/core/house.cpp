@@ -11,6 +11,7 @@
 #include "main/core/floors.h"
 #include "main/core/holding.h"
 #include "main/core/hungthings.h"
+#include "main/core/insides.h"
 #include "main/core/partqueries.h"
 #include "main/core/perdesign.h"
 #include "main/core/placement.h"
@@ -334,9 +335,9 @@ std::optional<Storey> storeyOf(const SceneObject &part)
     if (!wall && here.floor < HeadRoom && !isIndoors(foot))
         return {};
     int holder = wall ? wall->part : here.bearer;
-    if (!wall && !isBetweenWalls((box.min + box.max) / 2.0)) // on a facade, which a lower roof may meet
-        if (const Hold hold = holdOf(part); hold.kind == Hold::OnWall)
-            holder = hold.by[0].part;
+    if (const Hold hold = wall ? Hold() : holdOf(part); hold.kind == Hold::OnWall || hold.kind == Hold::Hanging)
+        if (const int piece = pieceAround(part, hold); piece > 0) // over a stairwell, or over a roof before the facade
+            holder = piece;
     if (const auto layer = RX_UICTL::layerAround(holder))
         return storeyWith(layer->part).value_or(Storey{layer->title(), layer->part});
     return Storey{u"%1階"_s.arg(QChar(char16_t(u'０' + std::max<ptrdiff_t>(above - spaces.begin(), 1)))),

@@ -118,7 +118,7 @@ void putOnto(const SceneObject &bearer, const std::vector<SceneObject> &things)
     letDown(fallen);
 }
 
-/// No sofa takes the place of a window, no lamp for the ceiling that of a chair.
+/// No sofa takes the place of a window or of a solar panel, no lamp for the ceiling that of a chair.
 bool canTakePlaceOf(const SceneObject &old, const QString &file)
 {
     const bool isOnWall = holdOf(old).kind == Hold::OnWall;
@@ -131,6 +131,8 @@ bool canTakePlaceOf(const SceneObject &old, const QString &file)
     for (const Mount only : {Mount::InWall, Mount::Hanging})
         if (former == only || mount == only)
             return former == mount;
+    if (isForRoofs(old) != isForRoofs(part))
+        return false;
     if (isOnWall)
         return mount != Mount::Standing || Pal_GetPartsCategory(folder) == PartsCategory::None;
     const Box3 box = old.ownBox();
@@ -159,10 +161,12 @@ void Mai_ChangeParts(const QString &file)
     if (part.part < 0)
         return tellImportFault(file, part.part);
     PRT_ALOC::EndAllocation();
+    const QString folder = QFileInfo(file).path();
+    const auto group = visibleGroupOf(mountOf(part, folder, footInFile(part)), folder);
+    Qmi_SetPartsVisibleGroup(part.part, group.value_or(Qmi_GetPartsVisibleGroup(old.part)));
     takePlaceOf(old, part);
     int id = -1, flags = 0;
     Qmi_GetWorkPartsID(old.part, id, flags);
-    Qmi_SetPartsVisibleGroup(part.part, Qmi_GetPartsVisibleGroup(old.part));
     const bool inWall = walls.holds(old);
     if (inWall)
         walls.count(part);

@@ -21,6 +21,13 @@ Mount Furnishing::mountOf(const SceneObject &part, const QString &folder, double
     return isMadeForWalls(box) && !isOutdoors ? Mount::Flat : Mount::Standing;
 }
 
+std::optional<int> Furnishing::visibleGroupOf(Mount mount, const QString &folder)
+{
+    using enum PartsCategory;
+    const PartsCategory category = mount == Mount::Hanging ? Ceiling : Pal_GetPartsCategory(folder);
+    return category == None ? std::nullopt : std::optional(int(category >= Door ? Lighting : category));
+}
+
 double Furnishing::footInFile(const SceneObject &part)
 {
     const Placement placement = part.realPlacement();

@@ -46,12 +46,6 @@ bool isStraight(int layer)
     return true;
 }
 
-int visibleGroupOf(PartsCategory category)
-{
-    using enum PartsCategory;
-    return int(category == None ? Furniture : category >= Door ? Lighting : category);
-}
-
 class PartCargo : public Cargo
 {
 public:
@@ -143,8 +137,7 @@ private:
         m_mount = g_OpenWindowMode ? Mount::InWall : mountOf(m_part, folder, footInFile(m_part));
         if (m_mount != Mount::InWall && naviStepEffects().placeKind == NaviPlaceKind::Ceiling)
             m_mount = Mount::Hanging;
-        Qmi_SetPartsVisibleGroup(m_part.part, visibleGroupOf(m_mount == Mount::Hanging ? PartsCategory::Ceiling
-                                                                                       : Pal_GetPartsCategory(folder)));
+        Qmi_SetPartsVisibleGroup(m_part.part, visibleGroupOf(m_mount, folder).value_or(GroupFurniture));
         m_arrived = Qmi_Snapshot();
         Qmi_SetDragMode(true);
         return true;

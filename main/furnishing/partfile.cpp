@@ -1,11 +1,14 @@
 #include "main/furnishing/partfile.h"
 
 #include "engine/blocks.h"
+#include "engine/copies.h"
 #include "engine/data/drawmesh.h"
 #include "engine/loadsave.h"
+#include "engine/shapes.h"
 #include "formats/filekinds.h"
 #include "main/commands/imports.h"
 #include "main/core/coordinates.h"
+#include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/core/sceneobject.h"
 #include "main/foundation/events.h"
@@ -18,7 +21,8 @@
 
 namespace
 {
-constexpr int CompanyBlock = 337;        // of a part (docs/hostutil.md)
+constexpr int CompanyBlock = 337; // of a part (docs/hostutil.md)
+const QByteArray Thing = "1", Drawn = "2";
 constexpr int KeptKilobytes = 16 * 1024; // as the files have them, compressed
 
 struct ReadFile {
@@ -58,6 +62,29 @@ void moveTo(int part, int parent)
     Qmi_MoveParts(part, parent);
     object.setPlacement(there);
 }
+
+int modelOf(int part)
+{
+    if (Qmi_GetPartsModelIndex(part) < 0)
+        Qmi_AddModel(part, Qmi_CreateModel());
+    return Qmi_GetPartsModelIndex(part);
+}
+
+/// A file holds parts alone: what was drawn by itself gets one there.
+int wrapped(const SceneObject &shape)
+{
+    const int part = Qmi_CreateChildParts(shape.frame());
+    Qmi_CopierOf(shape.model, shape.shape)(modelOf(part));
+    return part;
+}
+
+void unwrap(int part)
+{
+    const int parent = Qmi_GetParentPartsIndex(part), from = modelOf(part), to = modelOf(parent);
+    const SceneObject shape = SceneObject::Shape(to, Qmi_CopierOf(from, 0)(to));
+    shape.setPlacement(placementIn(SceneObject::Shape(from, 0).placement(), part, parent));
+    Qmi_DeleteParts(part);
+}
 } // namespace
 
 int Furnishing::loadPart(int parent, const QString &file)
@@ -74,18 +101,30 @@ int Furnishing::loadPart(int parent, const QString &file)
 
 void Furnishing::takeCompany(int part)
 {
-    for (const SceneObject &member : Clipboard::companyOf(SceneObject::Part(part))) {
-        moveTo(member.part, part);
-        Qmi_SetPartsExtendBlockDataEx(member.part, CompanyBlock, "1");
+    std::vector<SceneObject> company = Clipboard::companyOf(SceneObject::Part(part));
+    for (const SceneObject &member : std::vector(company))
+        for (const int fitting : member.isShape() ? fittingsIn(member) : std::vector<int>())
+            if (const SceneObject object = SceneObject::Part(fitting);
+                !isPartWithin(fitting, part) && std::ranges::count(company, object) == 0)
+                company.push_back(object);
+    for (const SceneObject &member : company) {
+        const int there = member.isShape() ? wrapped(member) : member.part;
+        moveTo(there, part);
+        Qmi_SetPartsExtendBlockDataEx(there, CompanyBlock, member.isShape() ? Drawn : Thing);
     }
 }
 
 void Furnishing::setCompanyFree(int part)
 {
-    for (const int member : childrenOf(part))
-        if (!ReadPartsExtendBlock(member, CompanyBlock).isEmpty()) {
-            Qmi_DeletePartsExtendBlockEx(member, CompanyBlock);
-            moveTo(member, Qmi_GetParentPartsIndex(part));
+    for (const int member : childrenOf(part)) {
+        const QByteArray kind = ReadPartsExtendBlock(member, CompanyBlock);
+        if (kind.isEmpty())
+            continue;
+        Qmi_DeletePartsExtendBlockEx(member, CompanyBlock);
+        moveTo(member, Qmi_GetParentPartsIndex(part));
+        if (kind == Drawn)
+            unwrap(member);
+        else
             emit events().partAdded(member);
-        }
+    }
 }

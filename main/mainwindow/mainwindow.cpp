@@ -56,7 +56,12 @@ MainWindow::MainWindow()
     AreaCommands::connectAll(*m_actions, *this);
 }
 
-MainWindow::~MainWindow() { theWindow = nullptr; }
+/// What is under way ends when the window disappears, and asks it for its panes then.
+MainWindow::~MainWindow()
+{
+    hide();
+    theWindow = nullptr;
+}
 
 bool MainWindow::mayClose() const
 {

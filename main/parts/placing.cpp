@@ -201,8 +201,10 @@ void Placer::put()
 
 void Placer::stand(const Target &target)
 {
-    if (isPiece(m_part)) { // a room is built on the chosen storey, whatever floors are below
-        const double floor = isStoreyChosen() ? std::max(target.point.z, baseHeight()) : target.point.z;
+    if (isPiece(m_part)) { // a room is built on the chosen storey, whatever floors are below, but never over the garden
+        const bool isOnHouse =
+            baseHeight() < target.point.z + TerraceHeight || isBetweenWalls(target.point + Up * HeadRoom);
+        const double floor = isStoreyChosen() && isOnHouse ? std::max(target.point.z, baseHeight()) : target.point.z;
         return moveTo(snapped({target.point.x, target.point.y, floor + m_half.z}, 2));
     }
     if (const auto front = frontOfFurnitureAt(target.point))

@@ -1282,6 +1282,24 @@ TEST_F(Furnish, NothingIsExchangedIntoAWallOrBelowTheFloor)
     }
 }
 
+TEST_F(Furnish, OnlyASolarPanelIsForRoofs)
+{
+    const QString machine = u"/PARTS/Setsubi/09水まわり/縦型洗濯機.q3d"_s,
+                  panel = u"/PARTS/Setsubi/10家電/太陽光パネル.q3d"_s;
+    const QTemporaryDir folder;
+    const QString favourite = folder.filePath(u"panel.q3d"_s);
+    ASSERT_TRUE(saveAsPartFile(drop(panel, PaneTop, {}).part, favourite));
+    EXPECT_TRUE(isForRoofs(SceneObject::Part(loadPart(0, favourite))));
+    EXPECT_FALSE(canChangeParts(libraryFolder() + Rug)) << "it would lie askew";
+    drop(machine, PaneTop, {3000, 0, 0});
+    Mai_ChangeParts(libraryFolder() + Rug);
+    const int rug = EditSelection.SelectedParts;
+    EXPECT_EQ(Qmi_GetPartsName(rug), QFileInfo(Rug).completeBaseName());
+    EXPECT_EQ(Qmi_GetPartsVisibleGroup(rug), GroupFurniture);
+    Qmi_SetPartsVisibleGroup(rug, GroupEquipment); // as older designs have it
+    EXPECT_FALSE(isForRoofs(SceneObject::Part(rug))) << "a push would take it there";
+}
+
 TEST_F(Furnish, AWindowIsExchangedUnderItsLintelAndItsOpeningFollows)
 {
     const int model = addWall();
@@ -1418,18 +1436,28 @@ TEST_F(Furnish, AFavouriteTakesAlongWhatACopyDoes)
     drop(u"/PARTS/Kagu/04子供部屋/学習机.q3d"_s, PaneTop, {0, 1500, 0});
     drop(Lamp, PaneTop, {0, 0, 0});
     drop(Sash, PaneTop, {-1820, 0, 0});
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall),
+                       {.position = {800, 0, 0}, .rotation = {0, 0, 90}, .scale = {3520, 100, 2400}});
+    drop(Door, PaneTop, {800, 0, 0});
     const auto around = [](const SceneObject &object) {
         std::multiset<std::string> all;
-        for (const int part : childrenOf(object.frame())) {
-            const Vec3 way = SceneObject::Part(part).viewBox().min - object.viewBox().min;
+        const auto add = [&](const SceneObject &other) {
+            const Vec3 way = other.viewBox().min - object.viewBox().min;
+            all.insert(other.name().toStdString() +
+                       QString::asprintf(" %.0f %.0f %.0f", way.x, way.y, way.z).toStdString());
+        };
+        for (const int part : childrenOf(object.frame()))
             if (part != object.part)
-                all.insert(Qmi_GetPartsName(part).toStdString() +
-                           QString::asprintf(" %.0f %.0f %.0f", way.x, way.y, way.z).toStdString());
-        }
+                add(SceneObject::Part(part));
+        for (const WholeWall &wall : wallsWithin(object.frame()))
+            if (wall.part == object.frame() && wall.openings.size() == 1)
+                add(SceneObject::Shape(wall.model, wall.pieces[0]));
         return all;
     };
     const auto content = around(room);
-    EXPECT_EQ(content.size(), 3u);
+    EXPECT_EQ(content.size(), 5u);
     ASSERT_TRUE(saveAsPartFile(room.part, file));
     EXPECT_EQ(around(room), content);
     FileNew();

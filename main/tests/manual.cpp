@@ -51,6 +51,7 @@ TEST_F(Manual, StaysBesideThePanesAndComesBackWithItsWidthAndItsPlace)
     EXPECT_EQ(text().topBlock(), 0);
     choose(FirstSteps);
     EXPECT_EQ(text().topBlock(), read);
+    EXPECT_EQ(text().findChildren<QTextDocument *>().size(), 1) << "the former ones would take megabytes";
     choose(FirstSteps); // closes it
     EXPECT_FALSE(isOpen());
     EXPECT_TRUE(QTest::qWaitFor([&] { return window->panes().width() == free; }));

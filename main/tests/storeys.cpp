@@ -4,6 +4,7 @@
 #include "engine/files.h"
 #include "engine/pickoptions.h"
 #include "main/commands/document.h"
+#include "main/commands/documentfile.h"
 #include "main/commands/imports.h"
 #include "main/core/holding.h"
 #include "main/core/house.h"
@@ -11,6 +12,7 @@
 #include "main/foundation/grid.h"
 #include "main/furnishing/cargo.h"
 #include "main/furnishing/partfile.h"
+#include "main/mainwindow/statusbar.h"
 #include "main/materials/dressing.h"
 #include "main/navigation/navigation.h"
 #include "main/output/viewpicture.h"
@@ -90,6 +92,14 @@ public:
         if (auto *form = window->findChild<Prt_AllocateForm *>())
             form->accept();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    void chooseTab(const char *caption)
+    {
+        Tab3DKV3 &tabs = window->floorTab();
+        int tab = 0;
+        while (tab < tabs.TabCount() && tabs.TabCaption(tab).trimmed() != QString::fromUtf8(caption))
+            ++tab;
+        QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(tab).center());
     }
     static constexpr const char *Place = "LocateText(2)", *Size = "sizeText(2)";
     static Box3 boxOf(int part) { return SceneObject::Part(part).viewBox(); }
@@ -925,11 +935,7 @@ TEST_F(Storeys, TwoHousesSideBySideHaveStoreysOfTheirOwn)
     } storeys[] = {{"１階", named(u"1階インテリア"_s), {5000, 1700, 0}},
                    {"平屋の家 １階", named(u"1階インテリア"_s, other), {31000, 1500, 0}}};
     for (const auto &[caption, rooms, inside] : storeys) {
-        Tab3DKV3 &tabs = window->floorTab();
-        int tab = 0;
-        while (tab < tabs.TabCount() && tabs.TabCaption(tab).trimmed() != QString::fromUtf8(caption))
-            ++tab;
-        QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(tab).center());
+        chooseTab(caption);
         EXPECT_EQ(g_PlacementLayer, rooms);
         for (const auto &[_, seen, place] : storeys) {
             const auto hit = touchedAt(PaneTop, pixel(PaneTop, place));
@@ -939,5 +945,35 @@ TEST_F(Storeys, TwoHousesSideBySideHaveStoreysOfTheirOwn)
             EXPECT_TRUE(isPartWithin(EditSelection.SelectedParts, seen)) << "a lamp goes with its own house";
             choose("UndoMenu(0)");
         }
+    }
+}
+
+TEST_F(Storeys, WhatIsDroppedWithATabIsWhereTheStatusBarSays)
+{
+    const Vec3 stairwell(9555, 4500, 0), garden(5000, -6000, 0);
+    const struct {
+        QString house;
+        const char *tab;
+        QString thing;
+        Vec3 at;
+        double lowest, highest; // of its foot
+        QString told;
+    } cases[] = {
+        {u"二階建ての家"_s, "２階", u"Shomei/14照明/01天井直付け/丸形シーリング"_s, stairwell, 5000, 5300,
+         u"を２階に"_s},
+        {u"二階建ての家"_s, "２階", u"Komono/11小物/額絵"_s, stairwell, 3500, 4500, u"を２階に"_s},
+        {u"二階建ての家"_s, "２階", u"Kagu/17部屋/洋室8畳"_s, garden, -420, -380, u"を敷地に"_s},
+        {u"二階建ての家"_s, "１階", u"Kagu/17部屋/洋室8畳"_s, garden, -1, 1, u"を敷地に"_s}, // level with the house
+        {u"マンション"_s, "１階", u"Kagu/17部屋/洋室8畳"_s, garden, -5900, -5880, u"を敷地に"_s},
+    };
+    for (const auto &[house, tab, thing, at, lowest, highest, told] : cases) {
+        ASSERT_TRUE(CommandForm::OpenFile(samplesFolder() + u'/' + house + u".q3d"_s, OpenAs::Document));
+        chooseTab(tab);
+        Qmi_SetTheCenter(at);
+        Furnishing::partCargo(libraryFolder() + u"/PARTS/"_s + thing + u".q3d"_s)->drop({PaneTop, pixel(PaneTop, at)});
+        const double foot = boxOf(EditSelection.SelectedParts).min.z;
+        const QString said = window->status().text(StatusPanel::Message);
+        EXPECT_TRUE(lowest <= foot && foot <= highest) << thing.toStdString() << foot;
+        EXPECT_TRUE(said.contains(told)) << said.toStdString();
     }
 }
