@@ -317,6 +317,25 @@ TEST_F(Selecting, AClickMaySlipButADragThatHasBegunReachesEveryPlace)
     EXPECT_NEAR(positionOf(part).x, to.point.x - from.point.x, 1e-6);
 }
 
+TEST_F(Selecting, WhatIsSelectedFollowsAtOnceAndAPressThatMovesSelectsNothingBehindIt)
+{
+    Qmi_SetGridMode(0);
+    const SceneObject rug = SceneObject::Part(addBox({0, 0, 0}, {3000, 3000, 10})),
+                      table = SceneObject::Part(addBox({0, 0, 0}, {2000, 2000, 700}));
+    const QPoint at = pixel(PaneTop, {400, 300, 0});
+    for (const bool locked : {false, true})
+        for (const int slip : {0, 3, 4, 9}) {
+            table.setLocked(locked);
+            PRT_ALOC::EndAllocation();
+            click(PaneTop, at);
+            ASSERT_EQ(PRT_ALOC::Selected(), std::vector{table});
+            drag(PaneTop, at, at + QPoint(slip, 0));
+            EXPECT_EQ(PRT_ALOC::Selected(), std::vector{slip < 4 ? rug : table}) << slip;
+            EXPECT_EQ(positionOf(table.part) != Vec3(0), slip >= 4 && !locked) << slip;
+            table.setPlacement({});
+        }
+}
+
 TEST_F(Selecting, EscTakesADragBack)
 {
     const int part = addBox({0, 0, 0}, {2000, 2000, 1000});
