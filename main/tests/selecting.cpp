@@ -960,6 +960,27 @@ TEST_F(MovingFurniture, GoesWithTheFloorThatIsTurnedOrRaised)
     EXPECT_TRUE(Company(std::array{SceneObject::Part(0)}).objects().empty()); // its own pieces
 }
 
+TEST_F(MovingFurniture, ComesOutOfTheWallIntoWhichItWouldTurnAndIsBackAtItsOldAngle)
+{
+    const SceneObject bed = thing({-2525, 0, 0}, {800, 2000, 400}); // along the wall
+    const Placement start = bed.placement();
+    PRT_ALOC::Select({bed});
+    const auto turn = [&](std::initializer_list<double> angles) {
+        Movement movement;
+        movement.begin(u"配置"_s);
+        for (const double angle : angles)
+            movement.turn(2, angle);
+        movement.commit();
+    };
+    turn({30, 90});
+    EXPECT_NEAR(bed.viewBox().min.x, -2925, 1);
+    EXPECT_NEAR(bed.viewBox().max.y, 400, 1);
+    turn({-90});
+    EXPECT_LT(glm::distance(bed.placement().position, start.position), 1e-3) << "by a second drag";
+    turn({45, 90, 0});
+    EXPECT_EQ(bed.placement(), start);
+}
+
 TEST_F(MovingFurniture, APictureTurnsToTheNextWallAndASofaStopsBeforeIt)
 {
     const int model = Qmi_GetPartsModelIndex(0);
