@@ -24,7 +24,7 @@ struct PaneMouse {
     Qt::MouseButton button = Qt::NoButton; // that caused the event
     Qt::MouseButtons buttons;
     Qt::KeyboardModifiers modifiers;
-    int slip = 0; // of a click, in this press
+    int slip = 0; // how far a click may, in this press
 
     /// Farther from the press than a click may slip: only now may it change what the user has made. What has begun
     /// then follows the pointer from the press, also back into this reach.

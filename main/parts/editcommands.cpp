@@ -185,7 +185,7 @@ Vec3 inPanes(Vec3 place)
     return place;
 }
 
-/// Unless the next copy comes to another storey.
+/// False where the next copy comes to another storey.
 bool isAt(const SceneObject &last, const Vec3 &place)
 {
     return last.frame() == pasteOffset.frame ||
@@ -272,8 +272,9 @@ bool stepPasteOffset()
         return true;
     const Vec3 step = inPanes(pasteOffset.position) - inPanes(from);
     const Box3 box = last.viewBox();
-    const bool isLoose = isThing(last) && !pasteOffset.inWall && !isWallShape(last.model, last.shape);
-    const std::optional<Vec3> free = isLoose ? wayToCopy(last, step, isRepeated) : step;
+    const bool isInRoom =
+        isThing(last) && !isForRoofs(last) && !pasteOffset.inWall && !isWallShape(last.model, last.shape);
+    const std::optional<Vec3> free = isInRoom ? wayToCopy(last, step, isRepeated) : step;
     Vec3 way = free.value_or((box.max - box.min) * Vec3(Aside, -Aside, 0));
     if (!last.isShape() && isAt(last, from))
         if (const Footing footing({&last, 1}); footing.isHeld(0)) {
