@@ -5,7 +5,7 @@
 #include <QMetaMethod>
 #include <QPainter>
 
-bool PaneMouse::hasLeftPress() const { return fromPress.manhattanLength() >= QApplication::startDragDistance(); }
+bool PaneMouse::hasLeftPress() const { return fromPress.manhattanLength() >= slip; }
 
 PaneView::PaneView(int pane, QWidget *parent, Engine *engine) : QWidget(parent), m_pane(pane), m_engine(engine)
 {
@@ -19,6 +19,12 @@ PaneView::~PaneView() = default;
 std::unique_ptr<EngineScope> PaneView::engineScope() const
 {
     return m_engine ? std::make_unique<EngineScope>(*m_engine) : nullptr;
+}
+
+void PaneView::expectDrag()
+{
+    constexpr int SteadyHand = 4;
+    m_slip = std::min(m_slip, SteadyHand);
 }
 
 void PaneView::startDrag(std::unique_ptr<PaneDrag> drag)
@@ -76,7 +82,8 @@ void PaneView::resizeEvent(QResizeEvent *)
 
 PaneMouse PaneView::mouse(const QSinglePointEvent *event) const
 {
-    return {event->position(), event->position() - m_press, event->button(), event->buttons(), event->modifiers()};
+    return {event->position(), event->position() - m_press, event->button(),
+            event->buttons(),  event->modifiers(),          m_slip};
 }
 
 void PaneView::mousePressEvent(QMouseEvent *event)
@@ -84,6 +91,7 @@ void PaneView::mousePressEvent(QMouseEvent *event)
     if (m_drag) // another button during a drag
         return;
     m_press = event->position();
+    m_slip = QApplication::startDragDistance();
     m_dragButton = event->button();
     m_mayClick = event->button() == Qt::LeftButton;
     emit pressed(mouse(event));
@@ -120,6 +128,7 @@ void PaneView::mouseDoubleClickEvent(QMouseEvent *event)
     if (m_drag)
         return;
     m_press = event->position();
+    m_slip = QApplication::startDragDistance();
     m_dragButton = event->button();
     emit doubleClicked(mouse(event));
 }

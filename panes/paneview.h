@@ -24,6 +24,7 @@ struct PaneMouse {
     Qt::MouseButton button = Qt::NoButton; // that caused the event
     Qt::MouseButtons buttons;
     Qt::KeyboardModifiers modifiers;
+    int slip = 0; // how far a click may, in this press
 
     /// Farther from the press than a click may slip: only now may it change what the user has made. What has begun
     /// then follows the pointer from the press, also back into this reach.
@@ -52,6 +53,9 @@ public:
     ~PaneView() override;
     int pane() const { return m_pane; }
 
+    /// For the press that is being told: who presses what he has in hand already is about to drag it, so a click on
+    /// that may hardly slip.
+    void expectDrag();
     /// Gets the mouse from now until the button is released.
     void startDrag(std::unique_ptr<PaneDrag> drag);
     bool isDragging() const { return m_drag != nullptr; }
@@ -99,6 +103,7 @@ private:
     const int m_pane;
     Engine *const m_engine;
     QPointF m_press;
+    int m_slip = 0;                   // so far from there it is a drag
     bool m_mayClick = false;          // the mouse has stayed at the press
     std::shared_ptr<PaneDrag> m_drag; // its own move may end it, and then keeps it until it returns
     Qt::MouseButton m_dragButton = Qt::NoButton;

@@ -19,6 +19,7 @@
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/parts/clipboard.h"
+#include "main/parts/copyplace.h"
 #include "main/parts/footing.h"
 #include "main/parts/locking.h"
 #include "main/parts/moving.h"
@@ -154,25 +155,12 @@ void undoPasteOffsetWithScene()
     });
 }
 
-/// To the right and in front, or wherever else the copy isn't behind a wall.
-Vec3 stepInRoom(const SceneObject &thing)
-{
-    const Box3 box = thing.viewBox();
-    const Vec3 size = box.max - box.min, middle = (box.min + box.max) / 2.0;
-    const WallSection walls({box.min - size, {glm::dvec2(box.max + size), box.max.z}}, {&thing, 1});
-    const glm::dvec2 ways[] = {{1, -1}, {-1, -1}, {1, 1}, {-1, 1}, {1, 0}, {-1, 0}, {0, -1}, {0, 1}};
-    const auto isInRoom = [&](const glm::dvec2 &way) {
-        const glm::dvec2 there = glm::dvec2(middle) + way * glm::dvec2(size);
-        return !walls.isInWall(there) && walls.isFree(glm::dvec2(middle), there);
-    };
-    const auto *const way = isThing(thing) ? std::ranges::find_if(ways, isInRoom) : std::begin(ways);
-    return Vec3((way != std::end(ways) ? *way : ways[0]) * glm::dvec2(size), 0);
-}
-
 void BeginPasteOffset(const SceneObject &source, bool cut)
 {
     const auto stepAlongWall = stepInWall(source);
-    Vec3 step = stepAlongWall ? *stepAlongWall : stepBesideWall(source).value_or(stepInRoom(source));
+    const Box3 box = source.viewBox();
+    const Vec3 toRightAndFront(box.max.x - box.min.x, box.min.y - box.max.y, 0);
+    Vec3 step = stepAlongWall ? *stepAlongWall : stepBesideWall(source).value_or(toRightAndFront);
     if (step == Vec3(0))
         step = Vec3(1, -1, 0) * Qmi_GetGridInterval();
     const Placement placement = source.placement();
@@ -189,6 +177,19 @@ void BeginPasteOffset(const SceneObject &source, bool cut)
                    .copying = pasteOffset.copying + 1};
     isFromElsewhere = false;
     undoPasteOffsetWithScene();
+}
+
+Vec3 inPanes(Vec3 place)
+{
+    Qmi_TransferPoints({&place, 1}, pasteOffset.frame, asLevel(EditSelection.CurrentParts));
+    return place;
+}
+
+/// False where the next copy comes to another storey.
+bool isAt(const SceneObject &last, const Vec3 &place)
+{
+    return last.frame() == pasteOffset.frame ||
+           glm::distance(last.toView(last.placement().position), inPanes(place)) < 1;
 }
 
 /// The same places in the scene, in the coordinates of another part.
@@ -257,23 +258,34 @@ void TrackPasteOffset()
 }
 
 /// To the place of the next copy. One of a part that stands on the floor or on a table stands there too, as if that had
-/// been dragged.
-void stepPasteOffset()
+/// been dragged. False where its room has no place for it, and it stands almost where the last one does.
+bool stepPasteOffset()
 {
-    pasteOffset.isCopy = !std::exchange(pasteOffset.inPlace, false);
+    constexpr double Aside = 0.1; // of its size
+    const bool isRepeated = std::exchange(pasteOffset.isCopy, !std::exchange(pasteOffset.inPlace, false));
     if (!pasteOffset.isCopy)
-        return;
+        return true;
     const Vec3 from = std::exchange(pasteOffset.position, 2.0 * pasteOffset.position - pasteOffset.before);
     pasteOffset.before = from;
     const SceneObject &last = pasteOffset.last;
-    if (last.part < 0 || !last.exists() || last.frame() != pasteOffset.frame)
-        return;
-    if (const Footing footing({&last, 1}); footing.isHeld(0)) {
-        Vec3 way = last.toView(pasteOffset.position) - last.toView(from);
-        way.z = 0;
-        way.z = footing.lift(0, way);
-        pasteOffset.position = last.fromView(last.toView(from) + way);
+    if (!last.exists())
+        return true;
+    const Vec3 step = inPanes(pasteOffset.position) - inPanes(from);
+    const Box3 box = last.viewBox();
+    const bool isInRoom =
+        isThing(last) && !isForRoofs(last) && !pasteOffset.inWall && !isWallShape(last.model, last.shape);
+    const std::optional<Vec3> free = isInRoom ? wayToCopy(last, step, isRepeated) : step;
+    Vec3 way = free.value_or((box.max - box.min) * Vec3(Aside, -Aside, 0));
+    if (!last.isShape() && isAt(last, from))
+        if (const Footing footing({&last, 1}); footing.isHeld(0)) {
+            way.z = 0;
+            way.z = footing.lift(0, way);
+        }
+    if (way != step) {
+        pasteOffset.position = inPanes(from) + way;
+        Qmi_TransferPoints({&pasteOffset.position, 1}, asLevel(EditSelection.CurrentParts), pasteOffset.frame);
     }
+    return free.has_value();
 }
 
 void ApplyPasteOffset(const SceneObject &pasted)
@@ -623,7 +635,7 @@ SceneObject Clipboard::pasteInto(int target)
     Box3 house;
     Qmi_GetCurrentBoundary(house);
     movePasteOffset(target);
-    stepPasteOffset();
+    const bool hasRoom = stepPasteOffset();
     SceneObject pasted;
     if (g_ClipKind == ClipShape) {
         const int model = modelOf(target);
@@ -633,11 +645,10 @@ SceneObject Clipboard::pasteInto(int target)
     }
     if (!pasted.exists())
         return {};
-    const bool isCopy = pasteOffset.isCopy;
     ApplyPasteOffset(pasted);
     if (arrives)
         bringIntoHouse(pasted, house);
-    if (arrives || isCopy)
+    if (arrives || (pasteOffset.isCopy && hasRoom))
         keepOutOfWalls(pasted);
     pasteOffset.onlyHere.clear();
     if (!pasted.isShape())

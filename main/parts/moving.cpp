@@ -21,6 +21,19 @@ static SceneObject wholeOf(const SceneObject &object)
     return object.isShape() && isReadyRoof(object.frame()) ? SceneObject::Part(object.frame()) : object;
 }
 
+/// Stairs may be between their walls, and in them.
+static bool isBuiltIn(const SceneObject &thing)
+{
+    return !thing.isShape() && isStairs(thing.part) && wayOutOfWalls(thing) != Vec3(0);
+}
+
+/// Also into walls: the crown of a tree is round, and the leaf of a cupboard goes with that.
+static bool turnsFreely(const SceneObject &thing)
+{
+    const auto isOfThing = [](int part) { return isThing(SceneObject::Part(part)); };
+    return thing.isShape() || standsOnRoot(thing) || isBuiltIn(thing) || liesIn(thing.frame(), isOfThing);
+}
+
 Movement::Movement()
 {
     for (const SceneObject &object : PRT_ALOC::Selected())
@@ -42,6 +55,7 @@ Movement::Movement()
     if (!m_objects.empty()) {
         const Box3 body = bodyOf(m_objects[0]);
         m_middle = (body.min + body.max) / 2.0;
+        m_turnsFreely = turnsFreely(m_objects[0]);
     }
 }
 
@@ -60,8 +74,7 @@ void Movement::letWallsPull(const Vec3 &grabbed, double cover)
     const auto own = std::span(m_objects).first(m_own);
     m_inHand = size_t(std::ranges::min_element(own, {}, wayTo) - own.begin());
     const SceneObject &thing = m_objects[m_inHand];
-    const bool isBuiltIn = !thing.isShape() && isStairs(thing.part) && wayOutOfWalls(thing) != Vec3(0);
-    if (!thing.isShape() && isThing(thing) && !isFitting(thing.part) && !isBuiltIn) {
+    if (!thing.isShape() && isThing(thing) && !isFitting(thing.part) && !isBuiltIn(thing)) {
         m_grip.emplace(thing, grabbed, m_footing.rest(m_inHand));
         m_grip->cover = cover;
     }
@@ -274,12 +287,25 @@ Placement Movement::real(const Placement &placement) const
     return placementIn(placement, frame, asLevel(frame));
 }
 
+/// The shortest within its room; nothing where it has no place there as it is turned.
+static Vec3 wayBeforeWalls(const SceneObject &thing)
+{
+    const Box3 box = thing.viewBox();
+    const glm::dvec2 middle((box.min + box.max) / 2.0), size(box.max - box.min);
+    return Vec3(StandingRoom(thing, middle, glm::length(size)).wayTo(thing).value_or(glm::dvec2(0)), 0);
+}
+
 void Movement::turn(int axis, double degrees) const
 {
+    const SceneObject &thing = m_objects[0];
     const Placement from = real(m_start[0]);
-    m_objects[0].setPlacement(
-        m_objects[0].fromReal(turnedAbout(m_middle, from, turnedAngles(from.rotation, axis, degrees))));
+    const Placement turned = thing.fromReal(turnedAbout(m_middle, from, turnedAngles(from.rotation, axis, degrees)));
+    thing.setPlacement(turned);
+    const Vec3 way = degrees == 0 || m_turnsFreely ? Vec3(0) : wayBeforeWalls(thing);
+    thing.shift(way);
     placed();
+    if (way != Vec3(0)) // who turns it back later finds it where it was
+        m_meant[0].position = turned.position;
 }
 
 bool Movement::resizesSection() const

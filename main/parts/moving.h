@@ -67,6 +67,7 @@ private:
     Vec3 m_snapping{}; // to the grid: the place of the first one
     size_t m_own = 0;  // so many are selected, the others go along
     Vec3 m_middle{};   // of the first one
+    bool m_turnsFreely = false;
     Company m_company;
     std::vector<StoreyHeight> m_storeys;
     mutable WallOpenings m_walls; // they follow the scene

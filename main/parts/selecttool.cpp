@@ -193,14 +193,18 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
         view.startDrag(std::move(started));
         return true;
     };
+    const auto dragSelected = [&](HandleHit handle, const Vec3 &point) {
+        view.expectDrag();
+        return drag(handle, point);
+    };
     const bool choosesMore =
         isSelecting() && extendsSelection(mouse) && !RX_SELECT::SelectAt(pane, mouse.position).empty();
     if (const auto handle = handleAt(view, mouse); handle && !choosesMore)
-        return drag(*handle, {});
+        return dragSelected(*handle, {});
 
     if (!isSelecting()) {
         const auto selected = RX_SELECT::FindNear(pane, mouse.position, PRT_ALOC::Selected());
-        return selected && drag({}, selected->point);
+        return selected && dragSelected({}, selected->point);
     }
     rememberSurface(pane, mouse.position);
     const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, mouse.position);
@@ -212,7 +216,7 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
     }
     if (const auto selected = meantSelection(hits[0].object, pane, mouse.position)) {
         m_click = isAtLastClick(pane, mouse.position) && g_MainMode != ModeGroupSelected ? Click::Next : Click::Nearest;
-        return drag({}, selected->point);
+        return dragSelected({}, selected->point);
     }
     if (isLooking() || !isThing(hits[0].object)) {
         tellHowToMove(hits[0].object);

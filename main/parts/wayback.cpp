@@ -22,10 +22,14 @@ struct Step {
 };
 std::deque<Step> steps; // the newest last
 
+/// A half turn has two numbers.
+double angleOf(double degrees) { return degrees < -180 + 1e-6 ? degrees + 360 : degrees; }
+
 std::array<double, 9> numbersOf(const Placement &placement)
 {
     const auto &[position, rotation, scale] = placement;
-    return {position.x, position.y, position.z, rotation.x, rotation.y, rotation.z, scale.x, scale.y, scale.z};
+    return {position.x, position.y, position.z, angleOf(rotation.x), angleOf(rotation.y), angleOf(rotation.z),
+            scale.x,    scale.y,    scale.z};
 }
 
 bool isNear(double a, double b) { return std::abs(a - b) < 1e-3; } // mm and degrees, of what was typed or snapped

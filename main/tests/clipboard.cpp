@@ -4,6 +4,7 @@
 #include "engine/files.h"
 #include "engine/materials.h"
 #include "engine/motion.h"
+#include "engine/placement.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/core/dividedwall.h"
@@ -123,16 +124,44 @@ TEST_F(Copies, OfABedStandBesideItInItsRoom)
         drag(PaneTop, pixel(PaneTop, corners[i]), pixel(PaneTop, corners[(i + 1) % 4]));
     }
     RX_UICTL::ChangeMode(ModeSelect);
+    const int model = Qmi_GetPartsModelIndex(0), cellar = Qmi_CreateShape(model, ShapeKind::Wall);
+    SceneObject::Shape(model, cellar).setPlacement({{0, 0, -1000}, {0, 0, 45}, {5000, 120, 900}});
     for (const Vec3 &corner : corners) {
         const Vec3 size(900, 1500, 400), place = corner * 0.9 - size * Vec3(glm::greaterThan(corner, Vec3(0)));
-        PRT_ALOC::SelectPart(addBox({place.x, place.y, 0}, size));
+        const int bed = addBox({place.x, place.y, 0}, size);
+        PRT_ALOC::SelectPart(bed);
         choose("CopyMenu(0)");
-        choose("PasteMenu");
-        const Box3 copy = PRT_ALOC::Selected().at(0).viewBox();
-        EXPECT_TRUE(copy.min.x > -Half && copy.min.y > -Half && copy.max.x < Half && copy.max.y < Half)
-            << corner.x << ' ' << corner.y << ": " << copy.min.x << ' ' << copy.min.y;
-        ASSERT_TRUE(undoSteps(2));
+        std::vector<Vec3> places{PRT_ALOC::Selected().at(0).viewBox().min};
+        for (int i = 0; i < 3; ++i) {
+            choose("PasteMenu");
+            const Box3 copy = PRT_ALOC::Selected().at(0).viewBox();
+            EXPECT_TRUE(copy.min.x > -Half && copy.min.y > -Half && copy.max.x < Half && copy.max.y < Half)
+                << corner.x << ' ' << corner.y << ": " << copy.min.x << ' ' << copy.min.y;
+            for (const Vec3 &other : places)
+                EXPECT_GT(glm::distance(copy.min, other), 800);
+            places.push_back(copy.min);
+        }
+        ASSERT_TRUE(undoSteps(3));
+        Qmi_DeleteParts(bed);
     }
+    EXPECT_EQ(Qmi_GetShapeNum(model), 5);
+}
+
+TEST_F(Copies, OfWhatFillsItsRoomAreThereToo)
+{
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    for (const double turn : {0, 90, 180, 270}) {
+        const Vec3 place = rotationMatrix({0, 0, turn}) * Vec3(0, 900, 0);
+        SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall))
+            .setPlacement({place, {0, 0, turn}, {1920, 120, 2400}});
+    }
+    PRT_ALOC::SelectPart(addBox({0, 0, 0}, {1680, 1680, 2000}));
+    choose("CopyMenu(0)");
+    choose("PasteMenu");
+    const Vec3 place = PRT_ALOC::Selected().at(0).placement().position;
+    EXPECT_GT(glm::length(place), 50) << "nobody sees that there are two";
+    EXPECT_LT(glm::length(place), 400);
 }
 
 TEST_F(Copies, OfAWallLandAsAWholeAndAreWallsOfTheirOwn)

@@ -317,6 +317,25 @@ TEST_F(Selecting, AClickMaySlipButADragThatHasBegunReachesEveryPlace)
     EXPECT_NEAR(positionOf(part).x, to.point.x - from.point.x, 1e-6);
 }
 
+TEST_F(Selecting, WhatIsSelectedFollowsAtOnceAndAPressThatMovesSelectsNothingBehindIt)
+{
+    Qmi_SetGridMode(0);
+    const SceneObject rug = SceneObject::Part(addBox({0, 0, 0}, {3000, 3000, 10})),
+                      table = SceneObject::Part(addBox({0, 0, 0}, {2000, 2000, 700}));
+    const QPoint at = pixel(PaneTop, {400, 300, 0});
+    for (const bool locked : {false, true})
+        for (const int slip : {0, 3, 4, 9}) {
+            table.setLocked(locked);
+            PRT_ALOC::EndAllocation();
+            click(PaneTop, at);
+            ASSERT_EQ(PRT_ALOC::Selected(), std::vector{table});
+            drag(PaneTop, at, at + QPoint(slip, 0));
+            EXPECT_EQ(PRT_ALOC::Selected(), std::vector{slip < 4 ? rug : table}) << slip;
+            EXPECT_EQ(positionOf(table.part) != Vec3(0), slip >= 4 && !locked) << slip;
+            table.setPlacement({});
+        }
+}
+
 TEST_F(Selecting, EscTakesADragBack)
 {
     const int part = addBox({0, 0, 0}, {2000, 2000, 1000});
@@ -939,6 +958,27 @@ TEST_F(MovingFurniture, GoesWithTheFloorThatIsTurnedOrRaised)
     expectAt(footAfter([](const Movement &movement) { movement.turn(2, 90); }), {3000, 1000, 550});
     expectAt(footAfter([](const Movement &movement) { movement.shift({0, 0, 200}); }), {4000, 0, 750});
     EXPECT_TRUE(Company(std::array{SceneObject::Part(0)}).objects().empty()); // its own pieces
+}
+
+TEST_F(MovingFurniture, ComesOutOfTheWallIntoWhichItWouldTurnAndIsBackAtItsOldAngle)
+{
+    const SceneObject bed = thing({-2525, 0, 0}, {800, 2000, 400}); // along the wall
+    const Placement start = bed.placement();
+    PRT_ALOC::Select({bed});
+    const auto turn = [&](std::initializer_list<double> angles) {
+        Movement movement;
+        movement.begin(u"配置"_s);
+        for (const double angle : angles)
+            movement.turn(2, angle);
+        movement.commit();
+    };
+    turn({30, 90});
+    EXPECT_NEAR(bed.viewBox().min.x, -2925, 1);
+    EXPECT_NEAR(bed.viewBox().max.y, 400, 1);
+    turn({-90});
+    EXPECT_LT(glm::distance(bed.placement().position, start.position), 1e-3) << "by a second drag";
+    turn({45, 90, 0});
+    EXPECT_EQ(bed.placement(), start);
 }
 
 TEST_F(MovingFurniture, APictureTurnsToTheNextWallAndASofaStopsBeforeIt)
