@@ -185,7 +185,7 @@ WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
         if (!known.passages.empty()) {
             const int wall = known.passages[0].wall;
             known.home = known.passages[0].opening();
-            known.isCrossed = !known.hasHole() && ::isCrossed(part, fitting.walls, frames);
+            known.isShutOut = !known.hasHole() && isCrossed(part, fitting.walls, frames);
             known.isPlaced &= m_walls[wall].holder < 0; // else the wall takes it along
             const glm::dmat4 toFrame = glm::inverse(known.frameToScene) * m_walls[wall].toScene;
             if (known.start.hasGivenWay())
@@ -614,7 +614,7 @@ QString WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> 
                     rank = isNear(passage.box, box) ? Stays : Moves;
                     hole = passage.openingAt(box);
                 }
-            if (fitting.isPlaced || fitting.isCrossed || hasChanged(fitting))
+            if (fitting.isPlaced || fitting.isShutOut || hasChanged(fitting))
                 isConcerned[firstLike(i)] = true;
             const bool isNew = own < 0 && rank != Stays && (fitting.isPlaced || rank == HadNone);
             if (!isNew || !isCrossed(fitting.part, through, now.walls))
