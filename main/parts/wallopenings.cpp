@@ -7,6 +7,7 @@
 #include "engine/shapes.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
+#include "main/foundation/grid.h"
 #include "main/foundation/state.h"
 #include "main/parts/moving.h"
 #include "main/uistate/uictl.h"
@@ -471,8 +472,12 @@ std::vector<int> WallOpenings::pullInto(const KnownFitting &fitting, const Now &
     const double past = (std::abs(box.min.x + box.max.x - 1) - 1) / 2 * wall.size().x; // its end
     if (wall.isInLine(part.corners(), Pull) && past < Away)
         there.clear();
-    if (there.empty() || now.walls[there[0]].isParallelTo(wall))
+    if (there.empty() || now.walls[there[0]].isParallelTo(wall)) {
         part.setPlacement(start);
+    } else {
+        const Vec3 origin = part.toView(part.placement().position);
+        part.shift(RX_MAIN::SnapToGrid(origin, RX_MAIN::Snap::ButAxis, 2) - origin);
+    }
     return there;
 }
 
