@@ -515,9 +515,11 @@ void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place plac
     const bool keepsDepth = fitting.hasHole() || (isOwnWall && place == Kept);
     const double depth = keepsDepth ? (fitting.passages[0].box.min.y + fitting.passages[0].box.max.y) / 2 : 0.5;
     Vec3 way(0, depth - middle.y, rise.z + wayWithinWall(whole, start, {box.min + rise, box.max + rise}, 2, 1));
-    if (fitting.isPlaced)
-        way.x =
-            wayBetweenWalls(part, walls, now.walls, isOwnWall ? Stretch{start.min.x, start.max.x} : Stretch(), pointed);
+    if (fitting.isPlaced) {
+        const Stretch stretch = isOwnWall ? Stretch{start.min.x, start.max.x} : Stretch();
+        way.x = wayBetweenWalls(part, walls, now.walls, stretch, pointed)
+                    .value_or(wayWithinWall(whole, start, box, 0, 1)); // too wide, and the status bar says so
+    }
     const std::vector<WallOpening> free = freeIn(now, walls[0]);
     const auto hole = std::ranges::find_if(
         free, [&](const WallOpening &hole) { return hole.left < middle.x && middle.x < hole.right; });
