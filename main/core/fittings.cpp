@@ -431,7 +431,7 @@ std::optional<double> wayBetweenWalls(const SceneObject &fitting, const std::vec
     std::vector<Stretch> rooms = roomIn(line, Joint / own.size().x, stood, {});
     const auto wayTo = [at](const Stretch &room) { return std::max({room.from - at, at - room.to, 0.0}); };
     std::ranges::sort(rooms, {}, wayTo);
-    std::optional<Stretch> meant; // past the end of the wall that beside it
+    std::optional<Stretch> meant; // once the nearest is too narrow: others have to be part of it
     for (const Stretch &room : rooms) {
         if (!meant || (room.from < meant->to && room.to > meant->from))
             if (const auto way = wayInto(room, {box.min.x, box.max.x}, line.across))

@@ -516,9 +516,9 @@ void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place plac
     const double depth = keepsDepth ? (fitting.passages[0].box.min.y + fitting.passages[0].box.max.y) / 2 : 0.5;
     Vec3 way(0, depth - middle.y, rise.z + wayWithinWall(whole, start, {box.min + rise, box.max + rise}, 2, 1));
     if (fitting.isPlaced) {
-        const Stretch stretch = isOwnWall ? Stretch{start.min.x, start.max.x} : Stretch();
-        way.x = wayBetweenWalls(part, walls, now.walls, stretch, pointed)
-                    .value_or(wayWithinWall(whole, start, box, 0, 1)); // too wide, and the status bar says so
+        const Stretch its = isOwnWall ? Stretch{start.min.x, start.max.x} : Stretch();
+        way.x = wayBetweenWalls(part, walls, now.walls, its, pointed)
+                    .value_or(wayWithinWall(whole, start, box, 0, 1)); // too wide, but past no end
     }
     const std::vector<WallOpening> free = freeIn(now, walls[0]);
     const auto hole = std::ranges::find_if(
