@@ -418,30 +418,28 @@ static Stretch roomAt(double at, const WallLine &line, const WallFrame &own)
     return room;
 }
 
-double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls,
-                       const Stretch &stood, const std::optional<Vec3> &pointed)
+std::optional<double> wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &through,
+                                      const std::vector<WallFrame> &walls, const Stretch &stood,
+                                      const std::optional<Vec3> &pointed)
 {
     const WallFrame &own = walls[through[0]];
     const Box3 box = own.boxOf(fitting.corners());
     Corners there;
     there.fill(pointed.value_or(Vec3(0)));
-    double at = pointed ? own.boxOf(there).min.x : (box.min.x + box.max.x) / 2;
+    const double at = pointed ? own.boxOf(there).min.x : (box.min.x + box.max.x) / 2;
     const WallLine line = lineOf(fitting, through, walls);
     std::vector<Stretch> rooms = roomIn(line, Joint / own.size().x, stood, {});
-    if (rooms.empty())
-        return 0;
-    at = std::clamp(at, std::ranges::min(rooms, {}, &Stretch::from).from, std::ranges::max(rooms, {}, &Stretch::to).to);
     const auto wayTo = [at](const Stretch &room) { return std::max({room.from - at, at - room.to, 0.0}); };
     std::ranges::sort(rooms, {}, wayTo);
-    std::optional<Stretch> meant;
+    std::optional<Stretch> meant; // once the nearest is too narrow: others have to be part of it
     for (const Stretch &room : rooms) {
-        if (wayTo(room) > 0 && !meant)
-            meant = roomAt(at, line, own);
         if (!meant || (room.from < meant->to && room.to > meant->from))
             if (const auto way = wayInto(room, {box.min.x, box.max.x}, line.across))
-                return *way;
+                return way;
+        if (!meant)
+            meant = roomAt(std::clamp(at, room.from, room.to), line, own);
     }
-    return 0;
+    return {};
 }
 
 bool isCrossed(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls)

@@ -71,10 +71,12 @@ struct Stretch {
 std::vector<Stretch> roomAlong(const SceneObject &fitting, const std::vector<int> &through,
                                const std::vector<WallFrame> &walls, const Stretch &stood,
                                std::vector<Stretch> taken = {});
-/// How far it has to go along the wall until it stands in the room where one points, or else where its middle is. Its
-/// frame may end within the partitions beside it. What is still too wide stays.
-double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls,
-                       const Stretch &stood, const std::optional<Vec3> &pointed = {});
+/// How far it has to go along the wall until it stands in the room where one points, or else where its middle is; past
+/// the end of the wall that means its end. Its frame may end within the partitions beside it. Nothing when it is still
+/// too wide.
+std::optional<double> wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &through,
+                                      const std::vector<WallFrame> &walls, const Stretch &stood,
+                                      const std::optional<Vec3> &pointed = {});
 /// Another wall runs across it, and would stand in its opening.
 bool isCrossed(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls);
 

@@ -52,12 +52,12 @@ bool mayHoldBuilding(const SceneObject &object)
 
 /// What was built into a room or storey begins and ends at its walls. When some of them stand on it or run through it,
 /// it belongs to another house in the same place.
-bool isCrossed(const Box3 &built, const SceneObject &by)
+bool isOfOtherHouse(const Box3 &built, const SceneObject &body)
 {
     constexpr double Edge = 200;
     const glm::dvec2 middle(built.min + built.max),
         half = glm::max(glm::dvec2(built.max - built.min) / 2.0 - Edge, 1.0);
-    return std::ranges::any_of(wallsWithin(by.part), [&](const WholeWall &wall) {
+    return std::ranges::any_of(wallsWithin(body.part), [&](const WholeWall &wall) {
         const Box3 box = SceneObject::Shape(wall.model, wall.pieces.front()).viewBox();
         return glm::all(glm::lessThan(glm::dvec2(box.min), middle / 2.0 + half)) &&
                glm::all(glm::lessThan(middle / 2.0 - half, glm::dvec2(box.max))) && box.min.z > built.min.z - Edge &&
@@ -181,7 +181,7 @@ private:
         return std::ranges::any_of(m_bodies, [&](const Body &body) {
             return mayHoldBuilding(body.object) && glm::all(glm::greaterThan(one.box.min, body.box.min - Touch)) &&
                    glm::all(glm::lessThan(glm::dvec2(one.box.max), glm::dvec2(body.box.max + Touch))) &&
-                   one.box.min.z + one.box.max.z < 2 * body.box.max.z && !isCrossed(one.box, body.object);
+                   one.box.min.z + one.box.max.z < 2 * body.box.max.z && !isOfOtherHouse(one.box, body.object);
         });
     }
 

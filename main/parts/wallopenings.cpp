@@ -7,6 +7,7 @@
 #include "engine/shapes.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
+#include "main/foundation/grid.h"
 #include "main/foundation/state.h"
 #include "main/parts/moving.h"
 #include "main/uistate/uictl.h"
@@ -185,7 +186,7 @@ WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
         if (!known.passages.empty()) {
             const int wall = known.passages[0].wall;
             known.home = known.passages[0].opening();
-            known.isCrossed = !known.hasHole() && ::isCrossed(part, fitting.walls, frames);
+            known.isShutOut = !known.hasHole() && isCrossed(part, fitting.walls, frames);
             known.isPlaced &= m_walls[wall].holder < 0; // else the wall takes it along
             const glm::dmat4 toFrame = glm::inverse(known.frameToScene) * m_walls[wall].toScene;
             if (known.start.hasGivenWay())
@@ -471,8 +472,12 @@ std::vector<int> WallOpenings::pullInto(const KnownFitting &fitting, const Now &
     const double past = (std::abs(box.min.x + box.max.x - 1) - 1) / 2 * wall.size().x; // its end
     if (wall.isInLine(part.corners(), Pull) && past < Away)
         there.clear();
-    if (there.empty() || now.walls[there[0]].isParallelTo(wall))
+    if (there.empty() || now.walls[there[0]].isParallelTo(wall)) {
         part.setPlacement(start);
+    } else {
+        const Vec3 origin = part.toView(part.placement().position);
+        part.shift(RX_MAIN::SnapToGrid(origin, RX_MAIN::Snap::ButAxis, 2) - origin);
+    }
     return there;
 }
 
@@ -510,9 +515,11 @@ void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place plac
     const bool keepsDepth = fitting.hasHole() || (isOwnWall && place == Kept);
     const double depth = keepsDepth ? (fitting.passages[0].box.min.y + fitting.passages[0].box.max.y) / 2 : 0.5;
     Vec3 way(0, depth - middle.y, rise.z + wayWithinWall(whole, start, {box.min + rise, box.max + rise}, 2, 1));
-    if (fitting.isPlaced)
-        way.x =
-            wayBetweenWalls(part, walls, now.walls, isOwnWall ? Stretch{start.min.x, start.max.x} : Stretch(), pointed);
+    if (fitting.isPlaced) {
+        const Stretch its = isOwnWall ? Stretch{start.min.x, start.max.x} : Stretch();
+        way.x = wayBetweenWalls(part, walls, now.walls, its, pointed)
+                    .value_or(wayWithinWall(whole, start, box, 0, 1)); // too wide, but past no end
+    }
     const std::vector<WallOpening> free = freeIn(now, walls[0]);
     const auto hole = std::ranges::find_if(
         free, [&](const WallOpening &hole) { return hole.left < middle.x && middle.x < hole.right; });
@@ -614,7 +621,7 @@ QString WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> 
                     rank = isNear(passage.box, box) ? Stays : Moves;
                     hole = passage.openingAt(box);
                 }
-            if (fitting.isPlaced || fitting.isCrossed || hasChanged(fitting))
+            if (fitting.isPlaced || fitting.isShutOut || hasChanged(fitting))
                 isConcerned[firstLike(i)] = true;
             const bool isNew = own < 0 && rank != Stays && (fitting.isPlaced || rank == HadNone);
             if (!isNew || !isCrossed(fitting.part, through, now.walls))

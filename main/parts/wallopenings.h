@@ -72,7 +72,7 @@ private:
         glm::dmat4 frameToScene;
         std::vector<Passage> passages; // it belongs to the first wall
         WallOpening home;              // its opening there, while nothing has to give way
-        bool isCrossed = false;        // its wall stays shut as long as another one runs across it
+        bool isShutOut = false;        // its wall stays shut as long as another one runs across it
         bool hasHole() const;
         Placement carriedBy(const glm::dmat4 &way, const Placement &from) const;
     };

@@ -34,20 +34,28 @@ protected:
         make();
         emit events().documentReplaced();
     }
+    static void drawWall(const Vec3 &middle, double length, double turn)
+    {
+        const int model = Qmi_GetPartsModelIndex(0);
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall), {middle, {0, 0, turn}, {length, 120, 2400}});
+    }
     /// 6000 by 4000, with a partition at 500.
     static void drawHouse()
     {
-        const int model = Qmi_CreateModel();
-        Qmi_AddModel(0, model);
-        const auto add = [model](const Vec3 &position, double length, double turn) {
-            Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall),
-                               {position, {0, 0, turn}, {length, 120, 2400}});
-        };
+        Qmi_AddModel(0, Qmi_CreateModel());
         for (const int side : {-1, 1}) {
-            add({0, side * 1940, 0}, 6000, 0);
-            add({side * 2940, 0, 0}, 3760, 90);
+            drawWall({0, side * 1940, 0}, 6000, 0);
+            drawWall({side * 2940, 0, 0}, 3760, 90);
         }
-        add({500, 0, 0}, 3760, 90);
+        drawWall({500, 0, 0}, 3760, 90);
+    }
+    /// A wall from the left ends at -1000, where another one meets it, and goes on beyond a passage.
+    static void drawPassage()
+    {
+        drawHouse();
+        drawWall({-1940, 0, 0}, 1880, 0);
+        drawWall({-1060, 970, 0}, 1820, 90);
+        drawWall({240, 0, 0}, 400, 0);
     }
     /// Their plain walls are between them, or turned in two lines.
     static void putRoomsSideBySide(double turn = 0)
@@ -120,6 +128,7 @@ TEST_F(DoorsInWalls, StopAtTheWallsThatMeetTheirs)
     } cases[] = {
         {"drawn, corner", drawHouse, {1700, -1940, 0}, {2900, -1940, 0}, 2880, 1000},
         {"drawn, partition", drawHouse, {1700, 1940, 0}, {700, 1940, 0}, 560},
+        {"drawn, passage", drawPassage, {-2300, 0, 0}, {-1300, 0, 0}, -1120, 500},
         {"room, corner", turned, {0, -1820, 0}, {-1700, -1820, 0}, -1760, 1000},
         {"room, next room", turned, {0, 1820, 0}, {1700, 1820, 0}, 1760},
         {"sample", openSample, {1300, 0, 0}, {100, 0, 0}, 60},
@@ -167,10 +176,8 @@ TEST_F(DoorsInWalls, ComeIntoTheHallWhereOnePointsThoughTheFrameIsWider)
         SCOPED_TRACE(width);
         open([width = width] {
             drawHouse();
-            const int model = Qmi_GetPartsModelIndex(0);
             for (const double x : {-1000.0, -1000 - width - 120})
-                Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall),
-                                   {{x, -940, 0}, {0, 0, 90}, {1880, 120, 2400}});
+                drawWall({x, -940, 0}, 1880, 90);
         });
         Qmi_SetGridMode(0);
         const Vec3 hall(-1060 - width / 2, -1940, 0), elsewhere(1700, 1940, 0);
@@ -190,6 +197,33 @@ TEST_F(DoorsInWalls, ComeIntoTheHallWhereOnePointsThoughTheFrameIsWider)
             choose("DeleteMenu");
         }
         EXPECT_TRUE(standsInItsHoles(fitting));
+    }
+}
+
+TEST_F(DoorsInWalls, StopAtTheEndThoughAPartitionLeavesThemNoRoomThere)
+{
+    open([] {
+        drawPassage();
+        drawWall({-1500, -970, 0}, 1820, 90);
+    });
+    const SceneObject door = put(Door, {-2200, 0, 0});
+    drag(PaneTop, pixel(PaneTop, {-2200, 0, 0}), pixel(PaneTop, {-800, 0, 0}));
+    EXPECT_NEAR(door.viewBox().max.x, -1000, 0.1);
+    EXPECT_TRUE(window->status().text(StatusPanel::Message).contains(u"他の壁"));
+}
+
+TEST_F(DoorsInWalls, AreDraggedIntoAWallAcrossToWhereADropPutsThem)
+{
+    open(drawHouse);
+    const Vec3 start(1700, -1940, 0);
+    for (const Vec3 &place : {Vec3(500, 333, 0), Vec3(2940, -666, 0), Vec3(-2940, 0, 0)}) {
+        const Vec3 dropped = put(Door, place).viewBox().min;
+        choose("UndoMenu(0)");
+        const SceneObject door = put(Door, start);
+        drag(PaneTop, pixel(PaneTop, start), pixel(PaneTop, place));
+        EXPECT_LT(glm::distance(door.viewBox().min, dropped), 0.1) << place.x;
+        choose("UndoMenu(0)");
+        choose("UndoMenu(0)");
     }
 }
 
