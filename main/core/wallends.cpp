@@ -75,18 +75,18 @@ bool isCovered(const glm::dvec2 &point, const WallBody &by, const WallBody &besi
     });
 }
 
-/// In another wall that was drawn in line with it.
-bool goesOn(const WallBody &wall, int side, const std::vector<WallBody> &walls)
+/// In another wall that was drawn in line with it, and begins so many mm ahead.
+bool goesOn(const WallBody &wall, int side, const std::vector<WallBody> &walls, double ahead = 0)
 {
-    return isCovered(endOf(wall, side) + outwards(wall, side) * Beside, wall, wall, walls);
+    return isCovered(endOf(wall, side) + outwards(wall, side) * (ahead + Beside), wall, wall, walls);
 }
 
-/// How far the end of a wall is from the faces of another that lies across its way.
+/// How far the end of a wall is from the faces and the middle of another that lies across its way.
 struct Crossing {
-    double near, far;
-    glm::dvec2 sides[2]; // in the other one, or its line, beside this wall
+    double near, middle, far;
+    glm::dvec2 sides[2]; // in the other one, or its line, beside the back and the front of this wall
     bool isPassedBy;     // there are walls at both
-    bool isBeyondEnd;    // the other one touches only an edge of this wall
+    bool isBeyondEnd;    // the other one reaches no farther than the middle of this wall
 };
 
 std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBody &other,
@@ -103,14 +103,16 @@ std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBod
     const double beyondEnd = std::abs(other.inWall(middle).x) - other.length / 2;
     if (beyondEnd > width + 1)
         return {};
-    const double far = toMiddle + half - std::min(slant, 2 * half);
-    const glm::dvec2 beside = other.along * (width + Beside), sides[] = {middle + beside, middle - beside};
+    const double far = toMiddle + half - std::min(slant, 2 * half), near = std::min(toMiddle - half + slant, far);
+    const double back = glm::dot(other.along, wall.across) > 0 ? 1 : -1;
+    const glm::dvec2 beside = other.along * (back * (width + Beside)), sides[] = {middle + beside, middle - beside};
     const auto isThere = [&](const glm::dvec2 &side) { return isCovered(side, other, wall, walls); };
-    return Crossing{std::min(toMiddle - half + slant, far),
+    return Crossing{near,
+                    (near + far) / 2,
                     far,
                     {sides[0], sides[1]},
                     isThere(sides[0]) && isThere(sides[1]),
-                    beyondEnd > 0};
+                    beyondEnd > -Slit};
 }
 
 bool touches(const WallBody &wall, const Crossing &crossing, double play = 0)
@@ -156,23 +158,38 @@ bool sticksOut(const WallBody &wall, int side, const Crossing &crossing)
     return isInRoom(crossing.near - Beside);
 }
 
+/// It goes on behind the one that it meets.
+bool runsThrough(const WallBody &wall, int side, const Crossing &crossing, const std::vector<WallBody> &walls)
+{
+    return crossing.isPassedBy && goesOn(wall, side, walls, std::max(crossing.far, 0.0));
+}
+
 /// By how much the end must go outwards to end at one of those met: at the inner face, or at a corner at the outer one.
+/// A wall that runs through meets its other half in the middle, so that neither line has a gap when the other one goes.
 /// `play` is how far from them a hand may have ended it.
 double wayToWalls(const WallBody &wall, int side, const std::vector<WallBody> &met, const std::vector<WallBody> &walls,
                   double play = 0)
 {
-    std::optional<double> inner, corner;
+    std::optional<double> inner[2], corner; // the line that it meets may be thicker on one side of it
+    double back = HUGE_VAL;
     for (const WallBody &other : met) {
         const auto crossing = crossingOf(wall, side, other, walls);
         if (!crossing || wall.length + crossing->near < Shortest)
             continue;
         const bool isNear = touches(wall, *crossing, play);
-        if (crossing->isPassedBy && (isNear || sticksOut(wall, side, *crossing)))
-            inner = std::min(inner.value_or(HUGE_VAL), crossing->near);
-        else if (isNear && other.wall.part == wall.wall.part)
+        if (crossing->isPassedBy && (isNear || sticksOut(wall, side, *crossing))) {
+            const double end = runsThrough(wall, side, *crossing, walls) ? crossing->middle : crossing->near;
+            for (int beside : {0, 1})
+                if (isCovered(crossing->sides[beside], other, wall, {other}))
+                    inner[beside] = std::min(inner[beside].value_or(HUGE_VAL), end);
+            back = std::min(back, crossing->far);
+        } else if (isNear && other.wall.part == wall.wall.part) {
             corner = std::max(corner.value_or(-HUGE_VAL), crossing->far);
+        }
     }
-    return inner ? *inner : corner && !goesOn(wall, side, walls) ? *corner : 0;
+    if (const auto end = std::max(inner[0], inner[1]))
+        return std::min(*end, back);
+    return corner && !goesOn(wall, side, walls) ? *corner : 0;
 }
 
 /// Whatever its height is.
@@ -325,7 +342,7 @@ void WallEnds::findStops(size_t number, int side)
         const auto crossing = crossingOf(wall, side, m_walls[other].start, m_staying);
         const bool isPartition = crossing && crossing->isPassedBy && touches(wall, *crossing);
         if (const auto obstacle = obstacleFor(wall, side, m_walls[other].start);
-            obstacle && (isPartition ? std::min(std::abs(obstacle->from), std::abs(obstacle->to)) < Slit
+            obstacle && (isPartition ? obstacle->from < Slit && obstacle->to > -Slit
                                      : std::abs(obstacle->from) < Slit && !obstacle->isBeside))
             m_ends.push_back({number, side, other});
         if (isPartition)
@@ -436,8 +453,13 @@ double WallEnds::wayWithLeaders(size_t number, int side) const
     if (before.empty())
         return 0;
     const Crossing &outermost = std::ranges::max(before, {}, &Crossing::near);
-    const auto face = -outermost.near > outermost.far ? &Crossing::far : &Crossing::near; // at a corner the outer one
-    const double way = std::ranges::max(after, {}, face).*face - std::ranges::max(before, {}, face).*face;
+    const auto face = std::abs(outermost.middle) < Slit ? &Crossing::middle
+                      : outermost.middle < 0            ? &Crossing::far // at a corner
+                                                        : &Crossing::near;
+    double way = std::ranges::max(after, {}, face).*face - std::ranges::max(before, {}, face).*face;
+    if (way < 0) // but no farther back than the last of them
+        for (size_t i = 0; i < before.size(); ++i)
+            way = std::max(way, std::min(0.0, after[i].*face - before[i].*face));
     return wall.length + way > Shortest ? way : 0;
 }
 
@@ -555,6 +577,16 @@ void WallEnds::settle()
                 const auto crossing = crossingOf(known.start, side, other, walls);
                 return crossing && touches(known.start, *crossing);
             });
+            const auto linesAt = [&](const WallBody &other, const std::vector<WallBody> &among) {
+                const Crossing crossing = *crossingOf(known.start, side, other, among);
+                return std::pair(crossing.isPassedBy, runsThrough(known.start, side, crossing, among));
+            };
+            if (!added.empty()) // a new wall may complete a line
+                std::ranges::copy_if(m_staying, std::back_inserter(met), [&](const WallBody &other) {
+                    const auto crossing = crossingOf(known.start, side, other, {});
+                    return crossing && touches(known.start, *crossing) &&
+                           linesAt(other, walls) != linesAt(other, m_staying);
+                });
             return met.empty() ? wayWithLeaders(i, side) : wayToWalls(known.start, side, met, walls);
         };
         const double left = way(Left), right = way(Right);
