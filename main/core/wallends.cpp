@@ -107,12 +107,8 @@ std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBod
     const double back = glm::dot(other.along, wall.across) > 0 ? 1 : -1;
     const glm::dvec2 beside = other.along * (back * (width + Beside)), sides[] = {middle + beside, middle - beside};
     const auto isThere = [&](const glm::dvec2 &side) { return isCovered(side, other, wall, walls); };
-    return Crossing{near,
-                    (near + far) / 2,
-                    far,
-                    {sides[0], sides[1]},
-                    isThere(sides[0]) && isThere(sides[1]),
-                    beyondEnd > -Slit};
+    return Crossing{
+        near, (near + far) / 2, far, {sides[0], sides[1]}, isThere(sides[0]) && isThere(sides[1]), beyondEnd > -Slit};
 }
 
 bool touches(const WallBody &wall, const Crossing &crossing, double play = 0)
@@ -158,19 +154,19 @@ bool sticksOut(const WallBody &wall, int side, const Crossing &crossing)
     return isInRoom(crossing.near - Beside);
 }
 
-/// It goes on behind the one that it meets.
+/// Both the wall and the one that it meets go on behind each other.
 bool runsThrough(const WallBody &wall, int side, const Crossing &crossing, const std::vector<WallBody> &walls)
 {
     return crossing.isPassedBy && goesOn(wall, side, walls, std::max(crossing.far, 0.0));
 }
 
 /// By how much the end must go outwards to end at one of those met: at the inner face, or at a corner at the outer one.
-/// A wall that runs through meets its other half in the middle, so that neither line has a gap when the other one goes.
+/// Where two lines cross, the halves of each meet in the middle of the other, so no gap is left when one of them goes.
 /// `play` is how far from them a hand may have ended it.
 double wayToWalls(const WallBody &wall, int side, const std::vector<WallBody> &met, const std::vector<WallBody> &walls,
                   double play = 0)
 {
-    std::optional<double> inner[2], corner; // the line that it meets may be thicker on one side of it
+    std::optional<double> inner[2], corner; // on either side of the wall, where the other line may be thicker
     double back = HUGE_VAL;
     for (const WallBody &other : met) {
         const auto crossing = crossingOf(wall, side, other, walls);
@@ -439,7 +435,7 @@ void WallEnds::placeInHand()
     }
 }
 
-/// As far as the outermost of the walls at which the end was.
+/// As far as the outermost of the walls at which the end was. It stays in one that stays.
 double WallEnds::wayWithLeaders(size_t number, int side) const
 {
     const WallBody &wall = m_walls[number].start;
@@ -456,11 +452,32 @@ double WallEnds::wayWithLeaders(size_t number, int side) const
     const auto face = std::abs(outermost.middle) < Slit ? &Crossing::middle
                       : outermost.middle < 0            ? &Crossing::far // at a corner
                                                         : &Crossing::near;
-    double way = std::ranges::max(after, {}, face).*face - std::ranges::max(before, {}, face).*face;
-    if (way < 0) // but no farther back than the last of them
-        for (size_t i = 0; i < before.size(); ++i)
-            way = std::max(way, std::min(0.0, after[i].*face - before[i].*face));
+    double farthest = -HUGE_VAL;
+    for (size_t i = 0; i < before.size(); ++i)
+        farthest = std::max(farthest, after[i].*face - before[i].*face);
+    const double way = std::max(std::ranges::max(after, {}, face).*face - std::ranges::max(before, {}, face).*face,
+                                std::min(farthest, 0.0));
     return wall.length + way > Shortest ? way : 0;
+}
+
+/// What has come to the end of a wall that stays, and what is there if a new wall completes a line. What only passes by
+/// leaves the wall alone.
+std::vector<WallBody> WallEnds::newAt(const WallBody &wall, int side, const std::vector<WallBody> &added) const
+{
+    if (added.empty())
+        return {};
+    std::vector<WallBody> all = m_staying, found;
+    all.insert(all.end(), added.begin(), added.end());
+    const auto linesAt = [&](const WallBody &other, const std::vector<WallBody> &walls) {
+        const Crossing crossing = *crossingOf(wall, side, other, walls);
+        return std::pair(crossing.isPassedBy, runsThrough(wall, side, crossing, walls));
+    };
+    for (size_t i = 0; i < all.size(); ++i)
+        if (const auto crossing = crossingOf(wall, side, all[i], {});
+            crossing && touches(wall, *crossing) &&
+            (i >= m_staying.size() || linesAt(all[i], all) != linesAt(all[i], m_staying)))
+            found.push_back(all[i]);
+    return found;
 }
 
 /// Where the partition stood at the joint of two walls, of the next one. Nothing while the place lies in this one.
@@ -572,21 +589,7 @@ void WallEnds::settle()
         if (known.isChanging || known.now.wall.pieces.empty() || isLocked(known.start.wall))
             continue;
         const auto way = [&](int side) {
-            std::vector<WallBody> met; // what only passes by leaves the wall alone
-            std::ranges::copy_if(added, std::back_inserter(met), [&](const WallBody &other) {
-                const auto crossing = crossingOf(known.start, side, other, walls);
-                return crossing && touches(known.start, *crossing);
-            });
-            const auto linesAt = [&](const WallBody &other, const std::vector<WallBody> &among) {
-                const Crossing crossing = *crossingOf(known.start, side, other, among);
-                return std::pair(crossing.isPassedBy, runsThrough(known.start, side, crossing, among));
-            };
-            if (!added.empty()) // a new wall may complete a line
-                std::ranges::copy_if(m_staying, std::back_inserter(met), [&](const WallBody &other) {
-                    const auto crossing = crossingOf(known.start, side, other, {});
-                    return crossing && touches(known.start, *crossing) &&
-                           linesAt(other, walls) != linesAt(other, m_staying);
-                });
+            const std::vector<WallBody> met = newAt(known.start, side, added);
             return met.empty() ? wayWithLeaders(i, side) : wayToWalls(known.start, side, met, walls);
         };
         const double left = way(Left), right = way(Right);

@@ -287,8 +287,8 @@ bool isWallEnd(const DropInfo &target)
            isWallShape(Qmi_GetPartsModelIndex(target.part), target.shape);
 }
 
-/// What one sees through on one side is seen through on both, so glass has no sides. It ends at a corner: the end of the
-/// next wall is papered with this one, but is as clear or solid as its own wall.
+/// What one sees through on one side is seen through on both, so glass has no sides. It ends at a corner: the end of
+/// the next wall is papered with this one, but is as clear or solid as its own wall.
 std::vector<DropInfo> throughGlass(std::span<const DropInfo> targets, bool isGlass)
 {
     const bool areEnds = std::ranges::all_of(targets, isWallEnd);
@@ -337,9 +337,9 @@ template <class F> void dressEach(std::span<const DropInfo> targets, bool isGlas
     const auto isWholeWall = [](const DropInfo &target) {
         return target.face < 0 && isWallShape(Qmi_GetPartsModelIndex(target.part), target.shape);
     };
-    std::optional<EndsBesideSides> ends;
+    std::optional<LooksAroundCorners> corners;
     if (std::ranges::count_if(targets, isWholeWall) > 1) // a room
-        ends.emplace();
+        corners.emplace();
     for (const DropInfo &target : targets)
         if (target.face >= 0)
             separateSides(target.part, target.shape);
@@ -368,8 +368,8 @@ template <class F> void dressEach(std::span<const DropInfo> targets, bool isGlas
         std::ranges::transform(surfaces, std::back_inserter(pieces), &MaterialTarget::shape);
         dressFace(wholeWall(target.part, pieces.front()), pieces, target.face);
     }
-    if (ends)
-        ends->follow();
+    if (corners)
+        corners->keep();
 }
 
 bool hang(std::span<const DropInfo> targets, const QString &file, Paperhanger::Manner manner)

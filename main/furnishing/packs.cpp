@@ -43,11 +43,11 @@ constexpr int WholeHouse = -1;
 bool changeInterior(const QString &picture, const QString &style, int room)
 {
     const QFileInfo file(picture);
-    const EndsBesideSides ends;
+    const LooksAroundCorners corners;
     if ((room == WholeHouse ? Qmi_SetInterMaterial(file.path(), file.fileName())
                             : Qmi_SetInterMaterialEx(file.path(), file.fileName(), room)) < 0)
         return false;
-    ends.follow();
+    corners.keep();
     CommandForm::ChangeFittingsByStyle(style, room);
     g_AppState.SetInteriorStyle(style);
     return true;

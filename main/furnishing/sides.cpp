@@ -324,7 +324,7 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach)
     return sides;
 }
 
-EndsBesideSides::EndsBesideSides()
+LooksAroundCorners::LooksAroundCorners()
 {
     std::set<double> floors;
     for (const WallBody &wall : wallBodies())
@@ -338,14 +338,14 @@ EndsBesideSides::EndsBesideSides()
                     const WholeWall &wall = plan.walls()[number].wall;
                     const double place = std::clamp(along, 0.0, 1.0);
                     const Alike found{MaterialTarget::Face(wall.model, pieceAt(wall, place), face),
-                                          MaterialTarget::Face(next.model, pieceAt(next, end == WallRight), end)};
+                                      MaterialTarget::Face(next.model, pieceAt(next, end == WallRight), end)};
                     if (plan.stretchAt(number, face, place) && wornMaterial(found.side) == wornMaterial(found.end))
                         m_alike.push_back(found);
                 }
     }
 }
 
-void EndsBesideSides::follow() const
+void LooksAroundCorners::keep() const
 {
     const auto isSolid = [](const MaterialTarget &face) {
         return Qmi_GetFaceOpacity(face.model, face.shape, face.face) == 1;

@@ -16,11 +16,11 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach);
 
 /// Around a corner one sees the end of the next wall beside the side of this one, also where that is of another room.
 /// For who dresses whole walls: what looked alike there still does.
-class EndsBesideSides
+class LooksAroundCorners
 {
 public:
-    EndsBesideSides();     // before
-    void follow() const;   // after
+    LooksAroundCorners(); // before
+    void keep() const;    // after
 
 private:
     struct Alike {

@@ -212,7 +212,7 @@ private:
         UpdateQtmTextureExtendInfo(texture);
     }
 
-    const MaterialTarget m_surface; // a shape or a face
+    const MaterialTarget m_surface;   // a shape or a face
     Glass m_glass;                    // behind it, and beside it
     const WholeWall m_wall, m_inRoom; // of which the shape may be a piece, and the pieces that follow it
     bool m_alone;
