@@ -86,7 +86,7 @@ struct Crossing {
     double near, middle, far;
     glm::dvec2 sides[2]; // in the other one, or its line, beside the back and the front of this wall
     bool isPassedBy;     // there are walls at both
-    bool isBeyondEnd;    // the other one reaches no farther than the middle of this wall
+    bool isBeyondEnd;    // the other one ends within this wall or beside it
 };
 
 std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBody &other,
@@ -108,7 +108,7 @@ std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBod
     const glm::dvec2 beside = other.along * (back * (width + Beside)), sides[] = {middle + beside, middle - beside};
     const auto isThere = [&](const glm::dvec2 &side) { return isCovered(side, other, wall, walls); };
     return Crossing{
-        near, (near + far) / 2, far, {sides[0], sides[1]}, isThere(sides[0]) && isThere(sides[1]), beyondEnd > -Slit};
+        near, toMiddle, far, {sides[0], sides[1]}, isThere(sides[0]) && isThere(sides[1]), beyondEnd > Slit - width};
 }
 
 bool touches(const WallBody &wall, const Crossing &crossing, double play = 0)
@@ -337,9 +337,10 @@ void WallEnds::findStops(size_t number, int side)
             continue;
         const auto crossing = crossingOf(wall, side, m_walls[other].start, m_staying);
         const bool isPartition = crossing && crossing->isPassedBy && touches(wall, *crossing);
+        const auto endsAt = [](double way) { return std::abs(way) < Slit; };
         if (const auto obstacle = obstacleFor(wall, side, m_walls[other].start);
-            obstacle && (isPartition ? obstacle->from < Slit && obstacle->to > -Slit
-                                     : std::abs(obstacle->from) < Slit && !obstacle->isBeside))
+            obstacle && (isPartition ? endsAt(crossing->near) || endsAt(crossing->middle) || endsAt(crossing->far)
+                                     : endsAt(obstacle->from) && !obstacle->isBeside))
             m_ends.push_back({number, side, other});
         if (isPartition)
             m_partitions.push_back({other, number, side,
