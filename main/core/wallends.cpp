@@ -121,7 +121,7 @@ bool touches(const WallBody &wall, const Crossing &crossing, double play = 0)
 /// little would be left of this one before that.
 struct Obstacle {
     double from, to;
-    bool isBeside; // its end touches only an edge of this wall
+    bool isBeside; // it ends within this wall or beside it
 };
 std::optional<Obstacle> obstacleFor(const WallBody &wall, int side, const WallBody &other)
 {
@@ -436,7 +436,7 @@ void WallEnds::placeInHand()
     }
 }
 
-/// As far as the outermost of the walls at which the end was. It stays in one that stays.
+/// As far as the outermost of the walls at which the end was. It doesn't leave one that stays.
 double WallEnds::wayWithLeaders(size_t number, int side) const
 {
     const WallBody &wall = m_walls[number].start;
@@ -453,11 +453,11 @@ double WallEnds::wayWithLeaders(size_t number, int side) const
     const auto face = std::abs(outermost.middle) < Slit ? &Crossing::middle
                       : outermost.middle < 0            ? &Crossing::far // at a corner
                                                         : &Crossing::near;
-    double farthest = -HUGE_VAL;
+    double least = -HUGE_VAL; // by which any of them has gone back
     for (size_t i = 0; i < before.size(); ++i)
-        farthest = std::max(farthest, after[i].*face - before[i].*face);
+        least = std::max(least, after[i].*face - before[i].*face);
     const double way = std::max(std::ranges::max(after, {}, face).*face - std::ranges::max(before, {}, face).*face,
-                                std::min(farthest, 0.0));
+                                std::min(least, 0.0));
     return wall.length + way > Shortest ? way : 0;
 }
 
