@@ -75,18 +75,18 @@ bool isCovered(const glm::dvec2 &point, const WallBody &by, const WallBody &besi
     });
 }
 
-/// In another wall that was drawn in line with it.
-bool goesOn(const WallBody &wall, int side, const std::vector<WallBody> &walls)
+/// In another wall that was drawn in line with it, and begins so many mm ahead.
+bool goesOn(const WallBody &wall, int side, const std::vector<WallBody> &walls, double ahead = 0)
 {
-    return isCovered(endOf(wall, side) + outwards(wall, side) * Beside, wall, wall, walls);
+    return isCovered(endOf(wall, side) + outwards(wall, side) * (ahead + Beside), wall, wall, walls);
 }
 
-/// How far the end of a wall is from the faces of another that lies across its way.
+/// How far the end of a wall is from the faces and the middle of another that lies across its way.
 struct Crossing {
-    double near, far;
-    glm::dvec2 sides[2]; // in the other one, or its line, beside this wall
+    double near, middle, far;
+    glm::dvec2 sides[2]; // in the other one, or its line, beside the back and the front of this wall
     bool isPassedBy;     // there are walls at both
-    bool isBeyondEnd;    // the other one touches only an edge of this wall
+    bool isBeyondEnd;    // the other one ends within this wall or beside it
 };
 
 std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBody &other,
@@ -103,14 +103,12 @@ std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBod
     const double beyondEnd = std::abs(other.inWall(middle).x) - other.length / 2;
     if (beyondEnd > width + 1)
         return {};
-    const double far = toMiddle + half - std::min(slant, 2 * half);
-    const glm::dvec2 beside = other.along * (width + Beside), sides[] = {middle + beside, middle - beside};
+    const double far = toMiddle + half - std::min(slant, 2 * half), near = std::min(toMiddle - half + slant, far);
+    const double back = glm::dot(other.along, wall.across) > 0 ? 1 : -1;
+    const glm::dvec2 beside = other.along * (back * (width + Beside)), sides[] = {middle + beside, middle - beside};
     const auto isThere = [&](const glm::dvec2 &side) { return isCovered(side, other, wall, walls); };
-    return Crossing{std::min(toMiddle - half + slant, far),
-                    far,
-                    {sides[0], sides[1]},
-                    isThere(sides[0]) && isThere(sides[1]),
-                    beyondEnd > 0};
+    return Crossing{
+        near, toMiddle, far, {sides[0], sides[1]}, isThere(sides[0]) && isThere(sides[1]), beyondEnd > Slit - width};
 }
 
 bool touches(const WallBody &wall, const Crossing &crossing, double play = 0)
@@ -123,7 +121,7 @@ bool touches(const WallBody &wall, const Crossing &crossing, double play = 0)
 /// little would be left of this one before that.
 struct Obstacle {
     double from, to;
-    bool isBeside; // its end touches only an edge of this wall
+    bool isBeside; // it ends within this wall or beside it
 };
 std::optional<Obstacle> obstacleFor(const WallBody &wall, int side, const WallBody &other)
 {
@@ -156,23 +154,38 @@ bool sticksOut(const WallBody &wall, int side, const Crossing &crossing)
     return isInRoom(crossing.near - Beside);
 }
 
+/// Both the wall and the one that it meets go on behind each other.
+bool runsThrough(const WallBody &wall, int side, const Crossing &crossing, const std::vector<WallBody> &walls)
+{
+    return crossing.isPassedBy && goesOn(wall, side, walls, std::max(crossing.far, 0.0));
+}
+
 /// By how much the end must go outwards to end at one of those met: at the inner face, or at a corner at the outer one.
+/// Where two lines cross, the halves of each meet in the middle of the other, so no gap is left when one of them goes.
 /// `play` is how far from them a hand may have ended it.
 double wayToWalls(const WallBody &wall, int side, const std::vector<WallBody> &met, const std::vector<WallBody> &walls,
                   double play = 0)
 {
-    std::optional<double> inner, corner;
+    std::optional<double> inner[2], corner; // on either side of the wall, where the other line may be thicker
+    double back = HUGE_VAL;
     for (const WallBody &other : met) {
         const auto crossing = crossingOf(wall, side, other, walls);
         if (!crossing || wall.length + crossing->near < Shortest)
             continue;
         const bool isNear = touches(wall, *crossing, play);
-        if (crossing->isPassedBy && (isNear || sticksOut(wall, side, *crossing)))
-            inner = std::min(inner.value_or(HUGE_VAL), crossing->near);
-        else if (isNear && other.wall.part == wall.wall.part)
+        if (crossing->isPassedBy && (isNear || sticksOut(wall, side, *crossing))) {
+            const double end = runsThrough(wall, side, *crossing, walls) ? crossing->middle : crossing->near;
+            for (int beside : {0, 1})
+                if (isCovered(crossing->sides[beside], other, wall, {other}))
+                    inner[beside] = std::min(inner[beside].value_or(HUGE_VAL), end);
+            back = std::min(back, crossing->far);
+        } else if (isNear && other.wall.part == wall.wall.part) {
             corner = std::max(corner.value_or(-HUGE_VAL), crossing->far);
+        }
     }
-    return inner ? *inner : corner && !goesOn(wall, side, walls) ? *corner : 0;
+    if (const auto end = std::max(inner[0], inner[1]))
+        return std::min(*end, back);
+    return corner && !goesOn(wall, side, walls) ? *corner : 0;
 }
 
 /// Whatever its height is.
@@ -324,9 +337,10 @@ void WallEnds::findStops(size_t number, int side)
             continue;
         const auto crossing = crossingOf(wall, side, m_walls[other].start, m_staying);
         const bool isPartition = crossing && crossing->isPassedBy && touches(wall, *crossing);
+        const auto endsAt = [](double way) { return std::abs(way) < Slit; };
         if (const auto obstacle = obstacleFor(wall, side, m_walls[other].start);
-            obstacle && (isPartition ? std::min(std::abs(obstacle->from), std::abs(obstacle->to)) < Slit
-                                     : std::abs(obstacle->from) < Slit && !obstacle->isBeside))
+            obstacle && (isPartition ? endsAt(crossing->near) || endsAt(crossing->middle) || endsAt(crossing->far)
+                                     : endsAt(obstacle->from) && !obstacle->isBeside))
             m_ends.push_back({number, side, other});
         if (isPartition)
             m_partitions.push_back({other, number, side,
@@ -422,7 +436,7 @@ void WallEnds::placeInHand()
     }
 }
 
-/// As far as the outermost of the walls at which the end was.
+/// As far as the outermost of the walls at which the end was. It doesn't leave one that stays.
 double WallEnds::wayWithLeaders(size_t number, int side) const
 {
     const WallBody &wall = m_walls[number].start;
@@ -436,9 +450,35 @@ double WallEnds::wayWithLeaders(size_t number, int side) const
     if (before.empty())
         return 0;
     const Crossing &outermost = std::ranges::max(before, {}, &Crossing::near);
-    const auto face = -outermost.near > outermost.far ? &Crossing::far : &Crossing::near; // at a corner the outer one
-    const double way = std::ranges::max(after, {}, face).*face - std::ranges::max(before, {}, face).*face;
+    const auto face = std::abs(outermost.middle) < Slit ? &Crossing::middle
+                      : outermost.middle < 0            ? &Crossing::far // at a corner
+                                                        : &Crossing::near;
+    double least = -HUGE_VAL; // by which any of them has gone back
+    for (size_t i = 0; i < before.size(); ++i)
+        least = std::max(least, after[i].*face - before[i].*face);
+    const double way = std::max(std::ranges::max(after, {}, face).*face - std::ranges::max(before, {}, face).*face,
+                                std::min(least, 0.0));
     return wall.length + way > Shortest ? way : 0;
+}
+
+/// What has come to the end of a wall that stays, and what is there if a new wall completes a line. What only passes by
+/// leaves the wall alone.
+std::vector<WallBody> WallEnds::newAt(const WallBody &wall, int side, const std::vector<WallBody> &added) const
+{
+    if (added.empty())
+        return {};
+    std::vector<WallBody> all = m_staying, found;
+    all.insert(all.end(), added.begin(), added.end());
+    const auto linesAt = [&](const WallBody &other, const std::vector<WallBody> &walls) {
+        const Crossing crossing = *crossingOf(wall, side, other, walls);
+        return std::pair(crossing.isPassedBy, runsThrough(wall, side, crossing, walls));
+    };
+    for (size_t i = 0; i < all.size(); ++i)
+        if (const auto crossing = crossingOf(wall, side, all[i], {});
+            crossing && touches(wall, *crossing) &&
+            (i >= m_staying.size() || linesAt(all[i], all) != linesAt(all[i], m_staying)))
+            found.push_back(all[i]);
+    return found;
 }
 
 /// Where the partition stood at the joint of two walls, of the next one. Nothing while the place lies in this one.
@@ -550,11 +590,7 @@ void WallEnds::settle()
         if (known.isChanging || known.now.wall.pieces.empty() || isLocked(known.start.wall))
             continue;
         const auto way = [&](int side) {
-            std::vector<WallBody> met; // what only passes by leaves the wall alone
-            std::ranges::copy_if(added, std::back_inserter(met), [&](const WallBody &other) {
-                const auto crossing = crossingOf(known.start, side, other, walls);
-                return crossing && touches(known.start, *crossing);
-            });
+            const std::vector<WallBody> met = newAt(known.start, side, added);
             return met.empty() ? wayWithLeaders(i, side) : wayToWalls(known.start, side, met, walls);
         };
         const double left = way(Left), right = way(Right);

@@ -1,6 +1,6 @@
 #pragma once
-// Where walls meet. A partition ends at the inner face of the wall that it comes to, and two walls close their corner,
-// in whatever order they are drawn. From then on
+// Where walls meet. A partition ends at the inner face of the wall that it comes to, two walls close their corner, and
+// where two lines cross both run through, in whatever order they are drawn. From then on
 //
 // - an end goes by just as much as the wall at which it ends, and back with it: nobody looks for another one;
 // - the end of a wall in hand goes no deeper into others than it was, and not out of the house. What it gives up for
@@ -75,6 +75,7 @@ private:
     double wayOutside(const WallBody &wall, int side) const;
     double excessOf(size_t wall, int side) const;
     double wayWithLeaders(size_t wall, int side) const;
+    std::vector<WallBody> newAt(const WallBody &wall, int side, const std::vector<WallBody> &added) const;
     std::vector<WallBody> newWalls() const;
     std::optional<SurfaceLook> paperBeyond(const Partition &partition, double place) const;
     void movePapers(const Partition &partition);

@@ -281,9 +281,17 @@ std::vector<DropInfo> throughWall(const DropInfo &target, const std::vector<Wall
     return through;
 }
 
-/// What one sees through on one side is seen through on both, so glass has no sides.
+bool isWallEnd(const DropInfo &target)
+{
+    return (target.face == WallLeft || target.face == WallRight) &&
+           isWallShape(Qmi_GetPartsModelIndex(target.part), target.shape);
+}
+
+/// What one sees through on one side is seen through on both, so glass has no sides. It ends at a corner: the end of
+/// the next wall is papered with this one, but is as clear or solid as its own wall.
 std::vector<DropInfo> throughGlass(std::span<const DropInfo> targets, bool isGlass)
 {
+    const bool areEnds = std::ranges::all_of(targets, isWallEnd);
     std::vector<DropInfo> all;
     std::optional<std::vector<WallFrame>> walls;
     const auto add = [&all](const DropInfo &target) {
@@ -296,6 +304,8 @@ std::vector<DropInfo> throughGlass(std::span<const DropInfo> targets, bool isGla
         };
         if (target.face < 0 || !(isGlass || std::ranges::any_of(surfacesOf(target), wasGlass))) {
             add(target);
+        } else if (isWallEnd(target) && !areEnds) {
+            continue;
         } else if (isWallShape(Qmi_GetPartsModelIndex(target.part), target.shape)) {
             if (!walls)
                 walls = framesOf(wallsWithin(0));
@@ -324,6 +334,12 @@ bool isSolidAgain(const std::vector<MaterialTarget> &surfaces)
 /// A wall in several pieces is dressed as the one that it looks like, or only as far as the room goes.
 template <class F> void dressEach(std::span<const DropInfo> targets, bool isGlass, F &&dress)
 {
+    const auto isWholeWall = [](const DropInfo &target) {
+        return target.face < 0 && isWallShape(Qmi_GetPartsModelIndex(target.part), target.shape);
+    };
+    std::optional<LooksAroundCorners> corners;
+    if (std::ranges::count_if(targets, isWholeWall) > 1) // a room
+        corners.emplace();
     for (const DropInfo &target : targets)
         if (target.face >= 0)
             separateSides(target.part, target.shape);
@@ -352,6 +368,8 @@ template <class F> void dressEach(std::span<const DropInfo> targets, bool isGlas
         std::ranges::transform(surfaces, std::back_inserter(pieces), &MaterialTarget::shape);
         dressFace(wholeWall(target.part, pieces.front()), pieces, target.face);
     }
+    if (corners)
+        corners->keep();
 }
 
 bool hang(std::span<const DropInfo> targets, const QString &file, Paperhanger::Manner manner)

@@ -15,6 +15,7 @@
 #include "main/foundation/events.h"
 #include "main/furnishing/cargo.h"
 #include "main/furnishing/laying.h"
+#include "main/furnishing/sides.h"
 #include "main/lights/presets.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/palette/libraryfolders.h"
@@ -42,9 +43,11 @@ constexpr int WholeHouse = -1;
 bool changeInterior(const QString &picture, const QString &style, int room)
 {
     const QFileInfo file(picture);
+    const LooksAroundCorners corners;
     if ((room == WholeHouse ? Qmi_SetInterMaterial(file.path(), file.fileName())
                             : Qmi_SetInterMaterialEx(file.path(), file.fileName(), room)) < 0)
         return false;
+    corners.keep();
     CommandForm::ChangeFittingsByStyle(style, room);
     g_AppState.SetInteriorStyle(style);
     return true;

@@ -13,6 +13,7 @@
 #include "main/shapes/shapevalues.h"
 
 #include <algorithm>
+#include <set>
 
 using namespace Qt::StringLiterals;
 
@@ -44,12 +45,20 @@ QStringView kindOf(const WholeWall &wall)
     return u"壁";
 }
 
-/// The ends of walls that lie in the plane of this stretch, around a corner.
-void addEndsBeside(const WallPlan &plan, const WallStretch &stretch, std::vector<DropInfo> &sides)
+/// The end of a wall, which lies at this share of a side's length, or a little beyond.
+struct EndBeside {
+    const WholeWall &wall;
+    int face;
+    double along;
+};
+
+/// Those that lie in the plane of this stretch, around a corner.
+std::vector<EndBeside> endsBeside(const WallPlan &plan, const WallStretch &stretch)
 {
     constexpr double Near = 2;
     const WallBody &side = plan.walls()[stretch.wall];
     const double facing = stretch.face == WallBack ? 1 : -1;
+    std::vector<EndBeside> ends;
     for (const WallBody &wall : plan.walls())
         for (const int end : {-1, 1}) {
             const glm::dvec2 place = side.inWall(wall.middle + wall.along * (end * wall.length / 2));
@@ -57,8 +66,9 @@ void addEndsBeside(const WallPlan &plan, const WallStretch &stretch, std::vector
             if (glm::dot(wall.along, side.across) * end * facing > 0.999 &&
                 std::abs(place.y * facing - side.thickness / 2) < Near && along > stretch.from - play &&
                 along < stretch.to + play && wall.bottom < side.top && wall.top > side.bottom)
-                sides.push_back({wall.wall.part, wall.wall.pieces.front(), end < 0 ? WallLeft : WallRight});
+                ends.push_back({wall.wall, end < 0 ? WallLeft : WallRight, along});
         }
+    return ends;
 }
 
 /// The ends of walls that stand out into the room: of partitions, and at corners.
@@ -299,7 +309,8 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach)
             continue;
         if (isOutside)
             sides.push_back({its.part, its.pieces.front(), WallReveal, stretch.from, stretch.to});
-        addEndsBeside(plan, stretch, sides);
+        for (const auto &[next, face, _] : endsBeside(plan, stretch))
+            sides.push_back({next.part, next.pieces.front(), face});
         if (isOutside)
             std::ranges::copy_if(gablesOver(plan.walls()[stretch.wall], {plan.walls()[stretch.wall], stretch}),
                                  std::back_inserter(sides), [&](const DropInfo &gable) {
@@ -311,6 +322,37 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach)
     if (reach == Reach::Room && !isOutside)
         addEndsIn(plan, own->room, wall, sides);
     return sides;
+}
+
+LooksAroundCorners::LooksAroundCorners()
+{
+    std::set<double> floors;
+    for (const WallBody &wall : wallBodies())
+        if (wall.top > wall.bottom + HeadRoom)
+            floors.insert(std::round(wall.bottom));
+    for (const double floor : floors) {
+        const WallPlan plan(floor);
+        for (int number = 0; number < int(plan.walls().size()); ++number)
+            for (const int face : {WallFront, WallBack})
+                for (const auto &[next, end, along] : endsBeside(plan, {number, face})) {
+                    const WholeWall &wall = plan.walls()[number].wall;
+                    const double place = std::clamp(along, 0.0, 1.0);
+                    const Alike found{MaterialTarget::Face(wall.model, pieceAt(wall, place), face),
+                                      MaterialTarget::Face(next.model, pieceAt(next, end == WallRight), end)};
+                    if (plan.stretchAt(number, face, place) && wornMaterial(found.side) == wornMaterial(found.end))
+                        m_alike.push_back(found);
+                }
+    }
+}
+
+void LooksAroundCorners::keep() const
+{
+    const auto isSolid = [](const MaterialTarget &face) {
+        return Qmi_GetFaceOpacity(face.model, face.shape, face.face) == 1;
+    };
+    for (const auto &[side, end] : m_alike)
+        if (isSolid(side) && isSolid(end) && wornMaterial(end) != wornMaterial(side))
+            dressLike(side, {&end, 1});
 }
 
 std::optional<PickHit> wallBelow(const PickHit &gable)

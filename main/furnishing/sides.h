@@ -14,6 +14,21 @@ enum class Reach { Face, Side, Room, House };
 /// are.
 std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach);
 
+/// Around a corner one sees the end of the next wall beside the side of this one, also where that is of another room.
+/// For who dresses whole walls: what looked alike there still does.
+class LooksAroundCorners
+{
+public:
+    LooksAroundCorners(); // before
+    void keep() const;    // after
+
+private:
+    struct Alike {
+        MaterialTarget side, end;
+    };
+    std::vector<Alike> m_alike;
+};
+
 /// The outer wall over which this gable stands; nothing for all else.
 std::optional<PickHit> wallBelow(const PickHit &gable);
 

@@ -54,8 +54,8 @@ static bool isClearOn(const MaterialTarget &surface)
 }
 
 Glass::Glass(const MaterialTarget &surface, const DressedAlong &along)
-    : m_surface(surface), m_through(along.through), m_look(Qmi_GetFaceLook(surface.model, surface.shape, surface.face)),
-      m_wasClear(m_through && isClearOn(surface))
+    : m_surface(surface), m_beside(along.beside), m_through(along.through),
+      m_look(Qmi_GetFaceLook(surface.model, surface.shape, surface.face)), m_wasClear(m_through && isClearOn(surface))
 {
 }
 
@@ -83,6 +83,14 @@ void Glass::follow()
         if (isClear || (isOneGlass(target) && Qmi_GiveBackFaceLook(model, shape, face) < 0))
             dressLike(m_surface, {&target, 1});
     }
+}
+
+std::vector<MaterialTarget> Glass::beside() const
+{
+    std::vector<MaterialTarget> alike = m_beside;
+    if (m_through && isClearOn(m_surface))
+        std::erase_if(alike, [this](const MaterialTarget &face) { return std::ranges::count(m_faces, face) == 0; });
+    return alike;
 }
 
 bool applyTexture(const MaterialTarget &target, int texture)

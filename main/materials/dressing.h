@@ -51,9 +51,12 @@ public:
     Glass(const MaterialTarget &surface, const DressedAlong &along);
     /// After each change. While the surface is clear, all that is behind it looks like it, and else as before.
     void follow();
+    /// What looks like the surface beside it. Around a corner the next wall stays solid while this one is clear.
+    std::vector<MaterialTarget> beside() const;
 
 private:
     MaterialTarget m_surface;
+    std::vector<MaterialTarget> m_beside;
     std::function<std::vector<MaterialTarget>()> m_through;
     SurfaceLook m_look;
     bool m_wasClear;

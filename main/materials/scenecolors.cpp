@@ -77,7 +77,7 @@ class SurfaceColorEditor : public SceneColorEditor
 public:
     SurfaceColorEditor(const MaterialTarget &surface, const DressedAlong &along)
         : SceneColorEditor(u"色設定"_s, Qmi_GetFaceLook(surface.model, surface.shape, surface.face).color),
-          m_surface(surface), m_beside(along.beside), m_glass(surface, along),
+          m_surface(surface), m_glass(surface, along),
           m_wall(wholeWall(SceneObject::Shape(surface.model, surface.shape).frame(), surface.shape)),
           m_inRoom(surface.isFace() ? sideInRoom(m_wall, surface.shape, surface.face) : m_wall), m_alone(m_color == 0)
     {
@@ -150,7 +150,7 @@ private:
     {
         glass.follow();
         dressWholeWall(m_inRoom, m_surface.shape);
-        dressLike(m_surface, m_beside);
+        dressLike(m_surface, glass.beside());
     }
 
     /// By face; -1 is the whole shape.
@@ -212,9 +212,8 @@ private:
         UpdateQtmTextureExtendInfo(texture);
     }
 
-    const MaterialTarget m_surface; // a shape or a face
-    const std::vector<MaterialTarget> m_beside;
-    Glass m_glass;                    // behind it
+    const MaterialTarget m_surface;   // a shape or a face
+    Glass m_glass;                    // behind it, and beside it
     const WholeWall m_wall, m_inRoom; // of which the shape may be a piece, and the pieces that follow it
     bool m_alone;
     int m_copy = -1;

@@ -26,7 +26,7 @@ static int usualMethod(const MaterialTarget &target)
 }
 
 TextureDraft::TextureDraft(const MaterialTarget &surface, const DressedAlong &along)
-    : m_firstFace(surface.face), m_beside(along.beside), m_target(surface), m_glass(surface, along)
+    : m_firstFace(surface.face), m_target(surface), m_glass(surface, along)
 {
     m_target.face = -1;
     if (const auto [part, model, shape, first] = surface; !surface.isPart()) {
@@ -66,7 +66,7 @@ void TextureDraft::show()
         m_glass.follow();
     dressWholeWall(m_inRoom, m_target.shape);
     if (isWhereClicked)
-        dressLike(m_target, m_beside);
+        dressLike(m_target, m_glass.beside());
     RX_MAIN::RedrawAllPanes();
 }
 

@@ -66,9 +66,8 @@ private:
     void show();
 
     const int m_firstFace;
-    const std::vector<MaterialTarget> m_beside; // that face
     MaterialTarget m_target;
-    Glass m_glass;                        // behind that face
+    Glass m_glass;                        // behind that face, and beside it
     WholeWall m_wall;                     // of which the shape may be a piece: the others follow it
     WholeWall m_inRoom;                   // those that do for the chosen face
     std::vector<SurfaceLook> m_faceLooks; // that were seen there at the beginning

@@ -215,7 +215,7 @@ TEST_F(Papers, AWallThatIsMadeClearInADialogIsSeenThroughAndSolidAgain)
     };
     const struct {
         std::function<void()> build;
-        Vec3 eye, way, next; // `next`: in the next room, before the same wall
+        Vec3 eye, way, next; // `next`: in the next room, before the same wall, or before the end of another one
     } houses[] = {{[this] { drawHouse(); }, {1500, 2500, 1200}, South, {6000, 2500, 1200}},
                   {[] {
                        ASSERT_GE(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
@@ -223,7 +223,14 @@ TEST_F(Papers, AWallThatIsMadeClearInADialogIsSeenThroughAndSolidAgain)
                    },
                    {6400, 1900, 1700},
                    {0.1, 1, 0},
-                   {6400, 1900, 4500}}};
+                   {6400, 1900, 4500}},
+                  {[] {
+                       ASSERT_GE(Qmi_LoadFile(-1, samplesFolder() + u"/平屋の家.q3d"_s), 0);
+                       emit events().documentReplaced();
+                   },
+                   {6500, 4400, 2100},
+                   East,
+                   {6500, 3609, 2100}}};
     for (const auto &[build, eye, way, next] : houses) {
         build();
         choose("EditModeMenu");
@@ -248,6 +255,60 @@ TEST_F(Papers, AWallThatIsMadeClearInADialogIsSeenThroughAndSolidAgain)
             EXPECT_EQ(materialAt(eye, way), "オーク床");
         }
     }
+}
+
+TEST_F(Papers, GlassEndsAtACornerThatStandsOutIntoTheRoom)
+{
+    const glm::dvec2 corners[] = {{0, 0}, {6000, 0}, {6000, 3000}, {3000, 3000}, {3000, 6000}, {0, 6000}};
+    for (int i = 0; i < 6; ++i)
+        draw(corners[i], corners[(i + 1) % 6]);
+    emit events().documentReplaced();
+    const struct {
+        Vec3 eye, way;
+        int wall;
+    } sides[] = {{{4500, 1500, 1200}, North, 2}, {{1500, 4500, 1200}, East, 3}};
+    const auto isGlass = [&](int side) {
+        const WholeWall wall = wholeWall(0, sides[side].wall);
+        return std::ranges::any_of(std::array{WallFront, WallBack, WallLeft, WallRight},
+                                   [&](int face) { return Qmi_GetFaceOpacity(model, wall.pieces.front(), face) < 1; });
+    };
+    for (const int first : {0, 1}) {
+        const auto &[eye, way, wall] = sides[first];
+        const auto &[otherEye, otherWay, otherWall] = sides[1 - first];
+        drop(eye, way, Glass);
+        EXPECT_EQ(std::pair(isGlass(first), isGlass(1 - first)), std::pair(true, false));
+        drop(otherEye, otherWay, Glass);
+        drop(eye, way, Oak);
+        EXPECT_EQ(std::pair(isGlass(first), isGlass(1 - first)), std::pair(false, true));
+        drop(otherEye, otherWay, Oak);
+        EXPECT_FALSE(isGlass(0) || isGlass(1));
+    }
+}
+
+TEST_F(Papers, ARoomThatIsDressedAsAWholeLeavesNoStripAtItsCorners)
+{
+    // The living room's wall ends in the plane of the kitchen's, and both rooms are open to each other.
+    ASSERT_GE(Qmi_LoadFile(-1, samplesFolder() + u"/マンション.q3d"_s), 0);
+    emit events().documentReplaced();
+    choose("EditModeMenu");
+    const Vec3 kitchen(1500, 5000, 2100), living(2520, 2120, 2100), end(1500, 3586, 2100);
+    const QString pack = libraryFolder() + u"/Changer/内装/03ｴﾚｶﾞﾝﾄ/エレガントA.bmp"_s;
+    dropSettings().colorTarget = DropSettings::WholePart;
+    for (const Vec3 &room : {kitchen, living})
+        for (const bool isPack : {true, false}) {
+            const std::string before = materialAt(kitchen, East);
+            if (isPack) {
+                lookAt(room, {0, 0.001, -1});
+                Furnishing::packCargo(PaletteKind::InteriorPack, pack)
+                    ->drop({PanePerspective, pane(PanePerspective)->rect().center()});
+            } else {
+                drop(room, West, Red);
+            }
+            EXPECT_EQ(materialAt(kitchen, East) != before, room == kitchen);
+            EXPECT_EQ(materialAt(end, East), materialAt(kitchen, East)) << room.x << ' ' << isPack;
+            choose("UndoMenu(0)");
+        }
+    dropSettings().colorTarget = DropSettings::Shape;
 }
 
 TEST_F(Papers, TheEndsAroundACornerChangeWithTheirSideInBothDialogs)

@@ -81,6 +81,47 @@ TEST_F(WallsMeet, APartitionEndsAtTheInnerFaceAndCornersAreClosedInAnyOrder)
     }
 }
 
+TEST_F(WallsMeet, WhereLinesCrossBothRunThroughAndStayClosedWhicheverWallGoes)
+{
+    const glm::dvec2 middle(0), ends[] = {{-3000, 0}, {3000, 0}, {0, 3000}, {0, -3000}};
+    const double thickness[] = {120, 120, 100, 200};
+    std::vector<int> order{0, 1, 2, 3};
+    std::map<int, SceneObject> walls;
+    do {
+        SCOPED_TRACE(testing::PrintToString(order));
+        while (Qmi_GetShapeNum(model) > 0)
+            Qmi_DeleteShape(model, 0);
+        for (const int i : order)
+            walls[i] = i % 2 ? draw(middle, ends[i], thickness[i]) : draw(ends[i], middle, thickness[i]);
+        const std::vector<Box3> drawn = boxes();
+        for (const auto &[i, wall] : walls) {
+            const glm::dvec2 half = glm::dvec2(ends[i].x == 0, ends[i].y == 0) * (thickness[i] / 2);
+            expect(wall, glm::min(ends[i], middle) - half, glm::max(ends[i], middle) + half);
+            for (const Vec3 &way :
+                 {Vec3(ends[i] * 0.3, 0), Vec3(ends[i] * -0.1, 0), Vec3(ends[i].y, ends[i].x, 0) * 0.2}) {
+                place(wall, way);
+                place(wall, -way);
+                EXPECT_EQ(boxes(), drawn) << i << " by " << way.x << ' ' << way.y;
+            }
+        }
+    } while (std::ranges::next_permutation(order).found);
+
+    WallOpenings without({walls[0]});
+    Qmi_DeleteShape(model, walls[0].shape);
+    without.settle();
+    place(walls[1], {-300, 0, 0}); // pushed through the line that is left
+    expect(walls[1], {0, -60}, {2700, 60});
+
+    const SceneObject along = draw({9000, 0}, {15000, 0}), above = draw({12000, 3000}, middle + glm::dvec2(12000, 0));
+    draw({12000, -3000}, {12000, 0});
+    expect(above, {11940, 0}, {12060, 3000});
+    place(along, {0, 500, 0});
+    expect(above, {11940, 500}, {12060, 3000});
+
+    draw({20000, 0}, {22000, 0}, 100), draw({22000, 0}, {24000, 0}, 200);
+    expect(draw({22000, 3000}, {22000, 0}), {21940, 50}, {22060, 3000});
+}
+
 TEST_F(WallsMeet, APartitionReachesTheWallsOfLowerRoomsOnAnotherGrid)
 {
     // Two ready rooms back to back: 3640 deep, with linings of 60.
