@@ -101,13 +101,7 @@ int Furnishing::loadPart(int parent, const QString &file)
 
 void Furnishing::takeCompany(int part)
 {
-    std::vector<SceneObject> company = Clipboard::companyOf(SceneObject::Part(part));
-    for (const SceneObject &member : std::vector(company))
-        for (const int fitting : member.isShape() ? fittingsIn(member) : std::vector<int>())
-            if (const SceneObject object = SceneObject::Part(fitting);
-                !isPartWithin(fitting, part) && std::ranges::count(company, object) == 0)
-                company.push_back(object);
-    for (const SceneObject &member : company) {
+    for (const SceneObject &member : Clipboard::companyOf(SceneObject::Part(part))) {
         const int there = member.isShape() ? wrapped(member) : member.part;
         moveTo(there, part);
         Qmi_SetPartsExtendBlockDataEx(there, CompanyBlock, member.isShape() ? Drawn : Thing);

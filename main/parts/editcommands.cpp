@@ -623,9 +623,11 @@ bool Clipboard::copy(const SceneObject &source, bool link, bool inPlace)
 std::vector<SceneObject> Clipboard::companyOf(const SceneObject &source)
 {
     std::vector<SceneObject> along = WallThickness({source}).objects();
-    std::ranges::copy(fittingsBeside(along), std::back_inserter(along));
+    std::ranges::copy(thingsOn({&source, 1}), std::back_inserter(along)); // in a room also drawn partitions
+    for (const SceneObject &fitting : fittingsBeside(along))
+        if (std::ranges::count(along, fitting) == 0)
+            along.push_back(fitting);
     along.erase(along.begin());
-    std::ranges::copy(thingsOn({&source, 1}), std::back_inserter(along));
     return along;
 }
 
