@@ -100,8 +100,8 @@ private:
         const bool isSame = glm::dot(wish, std::exchange(lastWish, wish)) > Same;
         if (!isSame || glm::dot(m_eye - farthest, wish) > Tolerance) {
             farthest = m_eye;
-            m_settings.turns = 0;
-        } else if (++m_settings.turns > Most) {
+            m_settings.idleSteps = 0;
+        } else if (++m_settings.idleSteps > Most) {
             goTo(start);
         }
     }
