@@ -35,8 +35,8 @@ struct SceneMotion {
     std::set<std::pair<int, int>> inSensors;                   // part and number
     std::optional<double> floor;                               // on which the walker stands
     std::vector<Vec3> wayIn;                                   // the last steps of the walker
-    std::pair<Vec3, Vec3> slide{0, 0};                         // his wish and his way when he was last stopped
-    int turns = 0;                                             // back, since he has this wish
+    std::pair<Vec3, Vec3> slide{0, 0};                         // his wish, and the farthest place that it led him to
+    int idleSteps = 0;                                         // since he was there
     std::optional<double> lastSteps[3];                        // clock time of the last step of each walk mode
     std::map<int, std::set<std::pair<bool, int>>> doneActions; // by path: stops or starts, and their ids
 };

@@ -39,8 +39,10 @@ public:
         const int strides = int(std::min<double>(std::ceil(glm::length(way) / Stride), MostStrides));
         const Vec3 start = m_eye;
         std::vector<Vec3> &wayIn = m_settings.wayIn;
-        if (wayIn.empty() || glm::distance(wayIn.back(), m_eye) > Footstep)
+        if (wayIn.empty() || glm::distance(wayIn.back(), m_eye) > Footstep) { // he has jumped
             wayIn = {m_eye};
+            m_settings.slide = {};
+        }
         for (int i = 1; i <= strides; ++i) {
             // The last stride ends exactly at the goal.
             Vec3 stride = m_stopped ? way / double(strides) : start + way * (double(i) / strides) - m_eye;
@@ -88,21 +90,20 @@ private:
         goTo(m_eye + stride);
         return true;
     }
-    /// Between things he would be sent to and fro for ever: who still wants the same way turns back only twice,
-    /// unless he gets on by it.
+    /// Between things he would be sent to and fro for ever: who still wants the same way but doesn't get on by it soon
+    /// stands still.
     void keepCalm(const Vec3 &start, const Vec3 &wish)
     {
-        constexpr double Same = 0.9999, Progress = 0.5;
-        constexpr int Most = 2;
-        auto &[lastWish, lastWay] = m_settings.slide;
-        const Vec3 way = (m_eye - start) * Vec3(1, 1, 0);
-        if (glm::dot(wish, std::exchange(lastWish, wish)) < Same)
-            m_settings.turns = 0;
-        else if (glm::dot(way, lastWay) < 0 && glm::length(way + lastWay) < Progress * glm::length(way) &&
-                 ++m_settings.turns > Most)
-            return goTo(start);
-        if (way != Vec3(0))
-            lastWay = way;
+        constexpr double Same = 0.9999;
+        constexpr int Most = 10;
+        auto &[lastWish, farthest] = m_settings.slide;
+        const bool isSame = glm::dot(wish, std::exchange(lastWish, wish)) > Same;
+        if (!isSame || glm::dot(m_eye - farthest, wish) > Tolerance) {
+            farthest = m_eye;
+            m_settings.idleSteps = 0;
+        } else if (++m_settings.idleSteps > Most) {
+            goTo(start);
+        }
     }
     /// What walls leave of a stride; nothing where he doesn't get on.
     std::optional<Vec3> alongWalls(Vec3 stride) const

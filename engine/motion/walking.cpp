@@ -2,10 +2,13 @@
 
 #include "engine/angles.h"
 #include "engine/core/state.h"
+#include "engine/footway.h"
 #include "engine/motion/walker.h"
 #include "engine/viewmath.h"
 #include "engine/views/panes.h"
 #include "engine/views/projection.h"
+
+#include <QScopedValueRollback>
 
 using namespace engine;
 
@@ -155,6 +158,15 @@ int Qmi_WalkOrthogonal(int pane, const Vec3 &from, const Vec3 &to)
     view.eye = from;
     const bool stopped = moveEye(view, to - from, {state().motion.walkKind == WalkOnFloors, true});
     return Qmi_SetView(0, 0, view) < 0 ? -1 : stopped;
+}
+
+Vec3 Qmi_WayOnFoot(const Vec3 &from, const Vec3 &to)
+{
+    MotionState &motion = state().motion;
+    const QScopedValueRollback floor(motion.floor);
+    const QScopedValueRollback wayIn(motion.wayIn);
+    const QScopedValueRollback slide(motion.slide);
+    return walk(from, to - from, {.onFloors = true}).eye;
 }
 
 void Qmi_TurnAround(double angle)

@@ -296,7 +296,8 @@ bool isWalkedOn(const PickHit &hit)
             floor = std::max(floor, layer.top);
     constexpr double Tray = 50; // as that of a bathroom unit
     return hit.point.z < floor + 1 || (hit.point.z < floor + Tray && widthOf(hit) >= ClosetWidth) ||
-           objectOf(hit).viewBox().max.z < floor + RugHeight || leadsOntoItself(hit);
+           objectOf(hit).viewBox().max.z < floor + RugHeight ||
+           (hit.point.z < floor + 2 * StepHeight && leadsOntoItself(hit)); // handrails are higher
 }
 
 Space spaceAt(const Vec3 &place, std::span<const SceneObject> without)

@@ -1,6 +1,7 @@
 #include "main/walk/clicks.h"
 
 #include "controls/fielddialog.h"
+#include "engine/footway.h"
 #include "engine/motion.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
@@ -55,6 +56,28 @@ Vec3 standingAt(const Vec3 &from, const Vec3 &point)
             return eye;
     }
     return from;
+}
+
+/// The eye of one who has gone there, also round a table; else as far as the straight way leads him, up to a fence or
+/// the railing of a balcony.
+Vec3 walkedTo(const Vec3 &from, const Vec3 &place)
+{
+    if (!walksOnFloors())
+        return place;
+    const auto isThere = [&place](const Vec3 &eye) { return glm::distance(eye, place) < 100; };
+    Qmi_SetPartsWalkedThrough(givingWay());
+    const Vec3 straight = Qmi_WayOnFoot(from, place);
+    if (isThere(straight))
+        return place;
+    const Vec3 left = (place - straight) * Level, aside = Vec3(-left.y, left.x, 0) / std::max(glm::length(left), 1.0);
+    for (const double room : {700, -700, 1300, -1300}) {
+        Vec3 eye = straight;
+        for (const Vec3 &next : {straight + aside * room, place + aside * room, place})
+            eye = Qmi_WayOnFoot(eye, next);
+        if (isThere(eye))
+            return place;
+    }
+    return straight;
 }
 
 /// Whether something upright stands where the line of sight ends, so that the walker has to keep his distance.
@@ -306,11 +329,6 @@ void Ply_WalkToClickedPoint(QPointF pixel)
     if (!distance || isWarping() || g_WalkPlaying)
         return;
     keepStepBackView();
-    if (const auto ahead = distanceAlong(view.eye, view.direction); ahead && *ahead < g_WalkApproach.fixed) {
-        // Close before a wall he goes along it.
-        view.eye += (direction * *distance - view.direction * *ahead) * Level;
-        return Ply_StartWarp(view);
-    }
     double length = 0.8 * *distance;
     if (const double approach = approachDistance(view); operation() == Operation::Standard) {
         if (!endsAtObstacle(view, direction, *distance))
@@ -318,7 +336,10 @@ void Ply_WalkToClickedPoint(QPointF pixel)
         else if (approach < *distance)
             length = *distance - approach;
     }
-    view.eye = standingAt(view.eye, view.eye + direction * length + Vec3(0, 0, direction.z > 0 ? -1 : 1));
+    Vec3 place = view.eye + direction * length + Vec3(0, 0, direction.z > 0 ? -1 : 1);
+    if (const auto ahead = distanceAlong(view.eye, view.direction); ahead && *ahead < g_WalkApproach.fixed)
+        place = view.eye + (direction * *distance - view.direction * *ahead) * Level; // along the wall before him
+    view.eye = walkedTo(view.eye, standingAt(view.eye, place));
     Ply_StartWarp(view);
 }
 

@@ -337,7 +337,7 @@ std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place)
         return {};
     std::vector<Panel> panels = allPanels();
     std::erase_if(panels, [&door](const Panel &panel) { return !isPartWithin(panel.part(), door.part); });
-    if (panels.empty() && !isFitting(door.part))
+    if (!isFitting(door.part) && (panels.empty() || isPiece(door))) // a room is none because it has doors
         return {};
     Box3 box;
     Qmi_GetPartsBoundary(door.part, BoxFrame::Own, box);
