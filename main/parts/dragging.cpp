@@ -149,14 +149,24 @@ bool Placer::isAtNextWall(const Target &target) const
            glm::dot(target.side->out, front) < 0.9;
 }
 
-/// It is beside this wall, and wasn't before.
-bool Placer::hasComeTo(const WallSection::Face &wall) const
+/// To which the way has led, so that it is beside that now and wasn't before. Who passes by a wall doesn't mean it.
+std::optional<WallSection::Face> Placer::nextWall() const
 {
-    const auto airTo = [&wall](const Box3 &box) {
-        const glm::dvec2 middle(footPoints(box)[0]), half = glm::dvec2(box.max - box.min) / 2.0;
-        return glm::dot(middle - wall.point, wall.out) - glm::dot(half, glm::abs(wall.out));
+    const std::array<Vec3, 8> corners = m_part.corners();
+    const Vec3 middle = footPoints(m_part.viewBox())[0], way = middle - footPoints(m_grip->box)[0];
+    const auto ahead = [&way](const Vec3 &side) { return glm::dot(glm::normalize(side), way); };
+    const auto airTo = [](const WallSection::Face &wall, const Box3 &box) {
+        const glm::dvec2 half = glm::dvec2(box.max - box.min) / 2.0;
+        return glm::dot(glm::dvec2(footPoints(box)[0]) - wall.point, wall.out) - glm::dot(half, glm::abs(wall.out));
     };
-    return airTo(m_part.viewBox()) < Against && airTo(m_grip->box) >= Against;
+    std::array sides{corners[0] - corners[2], corners[1] - corners[0], corners[0] - corners[1]};
+    std::ranges::sort(sides, std::greater(), ahead);
+    for (const Vec3 &side : sides)
+        if (const auto wall =
+                wallBeside(middle + side / 2.0 - glm::normalize(side) * InFront, middle.z + UsualLintel, Against);
+            wall && ahead(side) > glm::length(way) / 2 && airTo(*wall, m_grip->box) >= Against)
+            return wall;
+    return {};
 }
 
 /// What comes from its wall to another one turns its back to that, however wide it is. All else looks the way that the
@@ -166,13 +176,10 @@ void Placer::drag(const Target &target)
     std::function there = [&] { return held(target); };
     withRoom(there(), 0);
     if (m_grip->wasAtWall && airBehind(m_part) >= AtWall) {
-        const Box3 box = m_part.viewBox();
         if (!isPushed() && isAtNextWall(target)) {
             there = [&] { return heldThere(target); };
             turnBackTo({target.side->out, 0});
-        } else if (const auto wall =
-                       wallBeside(footPoints(box)[0], box.min.z + UsualLintel, std::max(m_half.x, m_half.y) + Against);
-                   wall && hasComeTo(*wall)) {
+        } else if (const auto wall = nextWall()) {
             turnBackTo({wall->out, 0});
         }
     }
