@@ -259,12 +259,13 @@ void Placer::standInRoom(const std::function<Target()> &there, double before)
         const Box3 box = m_part.viewBox();
         const double away =
             glm::distance(target->air, glm::clamp(target->air, glm::dvec2(box.min), glm::dvec2(box.max)));
-        if (away < least) {
+        const bool isGood = m_grip || (away < Near && leadsToFloor());
+        if (isGood || away < least) {
             least = away;
             nearest = placement;
             found = target;
         }
-        return m_grip || (away < Near && leadsToFloor());
+        return isGood;
     };
     const auto standsTurned = [&](double air) {
         Placement placement = best;
@@ -279,7 +280,7 @@ void Placer::standInRoom(const std::function<Target()> &there, double before)
         });
     };
     for (const double air : {before, 0.0})
-        if (standsThere(best, air) || standsTurned(air))
+        if (standsThere(best, air) || standsTurned(air) || air == 0)
             break;
     m_part.setPlacement(nearest);
     measure();
