@@ -543,6 +543,20 @@ TEST_F(House, AHandThatPushesAThingOnlyPushesIt)
     }
 }
 
+TEST_F(House, WhatIsDroppedInLineWithAPartitionStaysThere)
+{
+    draw(Drawn::HipRoof);
+    const int model = Qmi_GetPartsModelIndex(0);
+    SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall))
+        .setPlacement({{1000, 1500, 0}, {0, 0, 90}, {4040, 120, 2400}});
+    emit events().documentReplaced();
+    const Vec3 place(1000, 1500 - 2020 - 600, 0);
+    for (const QString &file : {Chair, u"/PARTS/Komono/11小物/花びん.q3d"_s}) {
+        const Box3 box = put(file, place);
+        EXPECT_LT(glm::distance(glm::dvec2(box.min + box.max) / 2.0, glm::dvec2(place)), 30) << qPrintable(file);
+    }
+}
+
 TEST_F(House, WhatPeoplePutOnFurnitureComesBackOntoIt)
 {
     const struct {
