@@ -316,7 +316,9 @@ double hangingHeight(const Box3 &box, const Space &space, Objects without)
     constexpr double UsualCeiling = 2400; // above the floor
     constexpr double OverWalls = 400;     // at most, of the ceiling that lies on them
     double ceiling = space.ceiling;
-    for (const Vec3 &corner : pointsOf(box, space.floor + HeadRoom / 2, 0.5))
+    const double below = // beside a stairwell the floor is higher
+        std::isfinite(ceiling) ? std::max(ceiling - HeadRoom / 2, space.floor) : space.floor + HeadRoom / 2;
+    for (const Vec3 &corner : pointsOf(box, below, 0.5))
         ceiling = std::min(ceiling, spaceAt(corner, without).ceiling);
     const Vec3 foot = pointsOf(box, space.floor + 100)[0];
     const auto walls = topOfWallsAround(foot, ceiling, without);

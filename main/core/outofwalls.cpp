@@ -245,11 +245,13 @@ Vec3 wayBackFromWalls(std::span<const SceneObject> things, const dvec2 &way, std
     const Box3 box = things[0].viewBox();
     const dvec2 middle = middleOf(things[0]), size(box.max - box.min);
     const double length = glm::length(way), width = std::max(size.x, size.y);
-    const WallSection walls = wallsAround(things[0], length + width, things, rises[0]);
-    ClipperLib::Paths taken = waysInto(walls, things[0]);
-    for (size_t i = 1; i < things.size(); ++i)
-        std::ranges::copy(waysInto(wallsAround(things[i], length + width, things, rises[i]), things[i]),
-                          std::back_inserter(taken));
+    std::vector<WallSection> around;
+    ClipperLib::Paths taken;
+    for (size_t i = 0; i < things.size(); ++i) {
+        around.push_back(wallsAround(things[i], length + width, things, rises[i]));
+        std::ranges::copy(waysInto(around[i], things[i]), std::back_inserter(taken));
+    }
+    const WallSection &walls = around[0];
     std::vector<double> depths; // what stood in a wall may stay there
     for (const Path &hull : taken)
         depths.push_back(std::max(depthIn(hull, -way), 0.0));
@@ -272,8 +274,15 @@ Vec3 wayBackFromWalls(std::span<const SceneObject> things, const dvec2 &way, std
             return isInNextRoom ? glm::all(glm::lessThan(glm::abs(mouse - middle - further), size / 2.0 + Near))
                                 : glm::length(further) <= length;
         };
+        const auto staysOnItsSide = [&](const dvec2 &further) { // also what goes along
+            for (size_t i = 0; i < things.size(); ++i)
+                if (const dvec2 now = middleOf(things[i]); !around[i].isFree(now - way, now + further))
+                    return false;
+            return true;
+        };
         for (const dvec2 &further : waysBeside(taken))
-            if (isNear(further) && isFree(further) && walls.isFree(mouse, middle + further))
+            if (isNear(further) && isFree(further) && walls.isFree(mouse, middle + further) &&
+                (isInNextRoom || staysOnItsSide(further)))
                 return Vec3(further, 0);
     }
     double share = 1;

@@ -291,8 +291,8 @@ Placement Movement::real(const Placement &placement) const
 static Vec3 wayBeforeWalls(const SceneObject &thing)
 {
     const Box3 box = thing.viewBox();
-    const glm::dvec2 middle((box.min + box.max) / 2.0), size(box.max - box.min);
-    return Vec3(StandingRoom(thing, middle, glm::length(size)).wayTo(thing).value_or(glm::dvec2(0)), 0);
+    const glm::dvec2 middle((box.min + box.max) / 2.0), half((box.max - box.min) / 2.0); // it turns about its middle
+    return Vec3(StandingRoom(thing, middle, glm::length(half)).wayTo(thing).value_or(glm::dvec2(0)), 0);
 }
 
 void Movement::turn(int axis, double degrees) const
