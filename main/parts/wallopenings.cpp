@@ -53,7 +53,7 @@ WallOpening after(const glm::dmat4 &change, const WallOpening &hole, const Box3 
 }
 
 constexpr double Pull = 300, Away = 600; // mm: so near to a wall the mouse means that, and so far its own no more
-constexpr double Linings = 100;          // mm between the middles of two walls that look like one
+constexpr double Slip = 100;             // mm: so far a hand misses the wall that it means
 constexpr double Open = 0.9;             // of a wall in which all has to shrink
 
 /// From left to right, between these ends. They keep their length and place while there is room, else they move closer
@@ -452,7 +452,7 @@ std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &
         return std::abs(box.min.y + box.max.y - 1) / 2 * wall.size().y;
     };
     if (own.isInLine(corners, reach)) {
-        const bool goesOn = !there.empty() && isAlong(there) && wayTo(now.walls[there[0]]) < wayTo(own) + Linings;
+        const bool goesOn = !there.empty() && isAlong(there) && wayTo(now.walls[there[0]]) < wayTo(own) + Slip;
         return goesOn ? there : former;
     }
     if (!own.isInLine(corners, Away))
@@ -461,8 +461,9 @@ std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &
     return into.empty() || isAlong(into) ? former : into;
 }
 
-/// Into another wall at which the mouse points, unless its own is near. One that stands across takes it by its middle,
-/// wherever the mouse holds it. The grid leads it along its wall, never out of it.
+/// Into another wall at which the mouse points, unless its own is near; far from that, also into one that is only near.
+/// One that stands across takes it by its middle, wherever the mouse holds it. The grid leads it along its wall, never
+/// out of it.
 std::vector<int> WallOpenings::pullInto(const KnownFitting &fitting, const Now &now, const Vec3 &pointed) const
 {
     const SceneObject &part = fitting.part;
@@ -476,11 +477,14 @@ std::vector<int> WallOpenings::pullInto(const KnownFitting &fitting, const Now &
     const Vec3 way(glm::dvec2(pointed) - glm::dvec2(corners[0] + corners[7]) / 2.0, 0),
         across = glm::normalize(wall.corners()[2] - wall.corners()[0]);
     part.shift(way);
-    std::vector<int> there = wallsToFit(part, now.walls, 0);
     const Box3 box = wall.boxOf(part.corners());
     const double past = (std::abs(box.min.x + box.max.x - 1) - 1) / 2 * wall.size().x; // its end
-    if (wall.isInLine(part.corners(), Pull) && past < Away)
-        there.clear();
+    const bool isAway = past >= Away || !wall.isInLine(part.corners(), Away);
+    std::vector<int> there;
+    if (isAway || !wall.isInLine(part.corners(), Pull))
+        there = wallsToFit(part, now.walls, Slip);
+    if (there.empty() && isAway)
+        there = wallsToFit(part, now.walls, Pull);
     if (!there.empty() && !now.walls[there[0]].isParallelTo(wall)) {
         const Vec3 origin = part.toView(part.placement().position);
         part.shift(RX_MAIN::SnapToGrid(origin, RX_MAIN::Snap::ButAxis, 2) - origin);
