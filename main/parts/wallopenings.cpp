@@ -53,6 +53,7 @@ WallOpening after(const glm::dmat4 &change, const WallOpening &hole, const Box3 
 }
 
 constexpr double Pull = 300, Away = 600; // mm: so near to a wall the mouse means that, and so far its own no more
+constexpr double Slip = 100;             // mm: so far a hand misses the wall that it means
 constexpr double Open = 0.9;             // of a wall in which all has to shrink
 
 /// From left to right, between these ends. They keep their length and place while there is room, else they move closer
@@ -430,7 +431,7 @@ bool WallOpenings::isReached(const KnownFitting &fitting, const Now &now) const
 
 /// Who pushes it along its wall past the end means the place there, not the air outside or the wall across. A hand that
 /// is unsteady, or comes round something, doesn't take it out: that needs clearly more than half a metre, or another
-/// wall that it comes into.
+/// wall that it comes into. Beside its own a wall is meant that goes on there, or that is nearer.
 std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &now, Place place) const
 {
     const Corners corners = fitting.part.corners();
@@ -446,37 +447,54 @@ std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &
     if (place == Kept)
         return former;
     const auto isAlong = [&](const std::vector<int> &walls) { return now.walls[walls[0]].isParallelTo(own); };
-    if (own.isInLine(corners, reach))
-        return there.empty() || !isAlong(there) ? former : there;
+    const auto wayTo = [&corners](const WallFrame &wall) {
+        const Box3 box = wall.boxOf(corners);
+        return std::abs(box.min.y + box.max.y - 1) / 2 * wall.size().y;
+    };
+    if (own.isInLine(corners, reach)) {
+        const bool goesOn = !there.empty() && isAlong(there) && wayTo(now.walls[there[0]]) < wayTo(own) + Slip;
+        return goesOn ? there : former;
+    }
     if (!own.isInLine(corners, Away))
         return there;
     const std::vector<int> into = wallsToFit(fitting.part, now.walls, 0);
     return into.empty() || isAlong(into) ? former : into;
 }
 
-/// Into another wall at which the mouse points, unless its own is near. One that stands across takes it by its middle,
-/// wherever the mouse holds it.
+/// Into another wall at which the mouse points, unless its own is near; far from that, also into one that is only near.
+/// One that stands across takes it by its middle, wherever the mouse holds it. The grid leads it along its wall, never
+/// out of it.
 std::vector<int> WallOpenings::pullInto(const KnownFitting &fitting, const Now &now, const Vec3 &pointed) const
 {
     const SceneObject &part = fitting.part;
     const auto own =
         fitting.passages.empty() ? now.known.end() : std::ranges::find(now.known, fitting.passages[0].wall);
     if (own == now.known.end())
-        return {};
+        return wallsFor(fitting, now, Pulled);
     const WallFrame &wall = now.walls[own - now.known.begin()];
     const Placement start = part.placement();
     const Corners corners = part.corners();
-    part.shift(Vec3(glm::dvec2(pointed) - glm::dvec2(corners[0] + corners[7]) / 2.0, 0));
-    std::vector<int> there = wallsToFit(part, now.walls, 0);
+    const Vec3 way(glm::dvec2(pointed) - glm::dvec2(corners[0] + corners[7]) / 2.0, 0),
+        across = glm::normalize(wall.corners()[2] - wall.corners()[0]);
+    part.shift(way);
     const Box3 box = wall.boxOf(part.corners());
     const double past = (std::abs(box.min.x + box.max.x - 1) - 1) / 2 * wall.size().x; // its end
-    if (wall.isInLine(part.corners(), Pull) && past < Away)
-        there.clear();
-    if (there.empty() || now.walls[there[0]].isParallelTo(wall)) {
-        part.setPlacement(start);
-    } else {
+    const bool isAway = past >= Away || !wall.isInLine(part.corners(), Away);
+    std::vector<int> there;
+    if (isAway || !wall.isInLine(part.corners(), Pull))
+        there = wallsToFit(part, now.walls, Slip);
+    if (there.empty() && isAway)
+        there = wallsToFit(part, now.walls, Pull);
+    if (!there.empty() && !now.walls[there[0]].isParallelTo(wall)) {
         const Vec3 origin = part.toView(part.placement().position);
         part.shift(RX_MAIN::SnapToGrid(origin, RX_MAIN::Snap::ButAxis, 2) - origin);
+        return there;
+    }
+    part.setPlacement(start);
+    if (there.empty()) {
+        part.shift(across * glm::dot(way, across));
+        there = wallsFor(fitting, now, Pulled);
+        part.setPlacement(start);
     }
     return there;
 }
@@ -488,9 +506,8 @@ void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place plac
 {
     constexpr double OnFloor = 100;
     const SceneObject &part = fitting.part;
-    std::vector<int> walls = place == Pulled && pointed ? pullInto(fitting, now, *pointed) : std::vector<int>();
-    if (walls.empty())
-        walls = wallsFor(fitting, now, place);
+    const std::vector<int> walls =
+        place == Pulled && pointed ? pullInto(fitting, now, *pointed) : wallsFor(fitting, now, place);
     if (walls.empty())
         return;
     const WallFrame &wall = now.walls[walls[0]];

@@ -212,6 +212,23 @@ TEST_F(DoorsInWalls, StopAtTheEndThoughAPartitionLeavesThemNoRoomThere)
     EXPECT_TRUE(window->status().text(StatusPanel::Message).contains(u"他の壁"));
 }
 
+TEST_F(DoorsInWalls, StopAtTheEndThoughAnotherWallIsBesideIt)
+{
+    open([] {
+        drawHouse();
+        drawWall({-1940, 0, 0}, 1880, 0);
+        drawWall({-280, 400, 0}, 1440, 0);
+    });
+    for (const double beside : {-100, 0, 80, 140}) {
+        const SceneObject door = put(Door, {-2200, 0, 0});
+        drag(PaneTop, pixel(PaneTop, {-2200, 0, 0}), pixel(PaneTop, {-700, beside, 0}));
+        EXPECT_NEAR(door.viewBox().max.x, -1000, 0.1) << beside;
+        EXPECT_TRUE(standsInItsHoles(door)) << beside;
+        choose("UndoMenu(0)");
+        choose("UndoMenu(0)");
+    }
+}
+
 TEST_F(DoorsInWalls, AreDraggedIntoAWallAcrossToWhereADropPutsThem)
 {
     open(drawHouse);
