@@ -462,9 +462,10 @@ void Placer::hangOnWall(const WallSection::Face &wall, Target target)
 {
     constexpr double Gap = 50; // over the frame
     const WallSection::Face side = sideFor(wall, target.storey);
-    if (!m_grip)
+    if (!m_grip) // over stairs the storey is meant to which they lead
         target.storey =
-            storeyAtWall(Vec3(side.point + side.out * InFront, target.storey + HeadRoom), Vec3(side.out, 0), itself());
+            std::max(target.storey, storeyAtWall(Vec3(side.point + side.out * InFront, target.storey + HeadRoom),
+                                                 Vec3(side.out, 0), itself()));
     turnBackTo({side.out, 0});
     const Vec3 foot = m_grip ? heldOnWall(side, target) : target.point;
     const Vec3 air(side.point + side.out * InFront, target.seen.z); // in the next room nothing hangs by the grid alone
