@@ -266,10 +266,10 @@ Placer::Target Placer::targetInView() const
 /// the house, or over the railing of a balcony, within.
 glm::dvec2 Placer::pushedTo(const glm::dvec2 &place) const
 {
-    constexpr double Railing = 700;
+    constexpr double Railing = 700, Sill = 600; // there all that stands on the floor is cut, and once
     const glm::dvec2 was(footPoints(m_grip->box)[0]), around(glm::length(glm::dvec2(m_half)) + ThroughWall);
     const WallSection walls(
-        {Vec3(place - around, m_grip->storey + Railing), Vec3(place + around, m_grip->storey + UsualLintel)}, itself());
+        {Vec3(place - around, m_grip->storey + Sill), Vec3(place + around, m_grip->storey + Railing)}, itself());
     const auto isInside = [this](const glm::dvec2 &there) {
         return isBetweenWalls(Vec3(there, m_grip->storey + HeadRoom));
     };
@@ -278,10 +278,9 @@ glm::dvec2 Placer::pushedTo(const glm::dvec2 &place) const
                spaceBelow(Vec3(place, m_grip->storey + StepHeight), itself()).floor < m_grip->storey - StepHeight;
     };
     glm::dvec2 meant = place;
-    if (!walls.isInWall(place) && leaves())
-        if (const auto facade = walls.faceNear(place, around.x);
-            facade && facade->distance < glm::dot(glm::abs(facade->out), glm::dvec2(m_half)))
-            meant = facade->point - facade->out;
+    if (const auto beside = walls.isInWall(place) ? std::nullopt : walls.faceNear(place, around.x);
+        beside && beside->distance < glm::dot(glm::abs(beside->out), glm::dvec2(m_half)) && leaves())
+        meant = beside->point - beside->out;
     const auto side = walls.isInWall(meant) ? walls.faceNear(meant, ThroughWall, was) : std::nullopt;
     return side ? side->point + side->out * InFront : place;
 }
