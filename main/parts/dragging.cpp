@@ -154,10 +154,10 @@ bool Placer::isAtNextWall(const Target &target) const
 }
 
 /// To which the way has led, so that it is beside that now and wasn't before. Who passes by a wall doesn't mean it.
-std::optional<WallSection::Face> Placer::nextWall() const
+std::optional<WallSection::Face> Placer::nextWall(const glm::dvec2 &pointed) const
 {
     const std::array<Vec3, 8> corners = m_part.corners();
-    const Vec3 middle = footPoints(m_part.viewBox())[0], way = middle - footPoints(m_grip->box)[0];
+    const Vec3 middle = footPoints(m_part.viewBox())[0], way(pointed - glm::dvec2(footPoints(m_grip->box)[0]), 0);
     const auto ahead = [&way](const Vec3 &side) { return glm::dot(glm::normalize(side), way); };
     const auto airTo = [](const WallSection::Face &wall, const Box3 &box) {
         const glm::dvec2 half = glm::dvec2(box.max - box.min) / 2.0;
@@ -183,7 +183,7 @@ void Placer::drag(const Target &target)
         if (!isPushed() && isAtNextWall(target)) {
             there = [&] { return heldThere(target); };
             turnBackTo({target.side->out, 0});
-        } else if (const auto wall = nextWall()) {
+        } else if (const auto wall = nextWall(target.air)) {
             turnBackTo({wall->out, 0});
         }
     }

@@ -98,7 +98,7 @@ private:
     void floatTo(const Target &target) const;
     bool isFurniture() const;
     bool isPutOnFurniture() const;
-    std::optional<WallSection::Face> nextWall() const;
+    std::optional<WallSection::Face> nextWall(const glm::dvec2 &pointed) const;
     bool goesUnder(const Space &space, const Vec3 &place) const;
     std::optional<double> keptHeight(const Vec3 &place) const;
     std::optional<Vec3> onSight(double height, const Target &target) const;
