@@ -153,23 +153,26 @@ bool Placer::isAtNextWall(const Target &target) const
            glm::dot(target.side->out, front) < 0.9;
 }
 
-/// To which the way has led, so that it is beside that now and wasn't before. Who passes by a wall doesn't mean it.
+/// To which the way has led, so that it would stand against that now and didn't before. Who passes by a wall doesn't
+/// mean it.
 std::optional<WallSection::Face> Placer::nextWall(const glm::dvec2 &pointed) const
 {
     const std::array<Vec3, 8> corners = m_part.corners();
-    const Vec3 middle = footPoints(m_part.viewBox())[0], way(pointed - glm::dvec2(footPoints(m_grip->box)[0]), 0);
-    const auto ahead = [&way](const Vec3 &side) { return glm::dot(glm::normalize(side), way); };
-    const auto airTo = [](const WallSection::Face &wall, const Box3 &box) {
-        const glm::dvec2 half = glm::dvec2(box.max - box.min) / 2.0;
-        return glm::dot(glm::dvec2(footPoints(box)[0]) - wall.point, wall.out) - glm::dot(half, glm::abs(wall.out));
+    const double height = m_grip->box.min.z + UsualLintel, reach = glm::distance(corners[0], corners[2]) / 2 + Against;
+    const Vec3 there(pointed, height - Against), way(pointed - glm::dvec2(footPoints(m_grip->box)[0]), 0);
+    const auto isInWay = [reach](const PickHit &hit) {
+        return hit.distance < reach && (isWall(hit) || fittingOf(hit));
     };
-    std::array sides{corners[0] - corners[2], corners[1] - corners[0], corners[0] - corners[1]};
-    std::ranges::sort(sides, std::greater(), ahead);
-    for (const Vec3 &side : sides)
-        if (const auto wall =
-                wallBeside(middle + side / 2.0 - glm::normalize(side) * InFront, middle.z + UsualLintel, Against);
-            wall && ahead(side) > glm::length(way) / 2 && airTo(*wall, m_grip->box) >= Against)
+    for (const Vec3 &side : {corners[0] - corners[2], corners[1] - corners[0], corners[0] - corners[1]}) {
+        const Vec3 ahead = glm::normalize(side);
+        if (glm::dot(ahead, way) < glm::length(way) / 2)
+            continue;
+        const std::vector<PickHit> hits = wholeHouseAlong({there, ahead}, itself());
+        const auto hit = std::ranges::find_if(hits, isInWay);
+        const auto wall = hit != hits.end() ? wallBeside(hit->point - ahead * InFront, height, Against) : std::nullopt;
+        if (wall && glm::dot(glm::dvec2(footPoints(m_grip->box)[0]) - wall->point, wall->out) >= reach)
             return wall;
+    }
     return {};
 }
 
