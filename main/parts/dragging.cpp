@@ -48,8 +48,8 @@ bool Placer::goesUnder(const Space &space, const Vec3 &place) const
 /// furniture goes onto that from the floor or a low board.
 std::optional<double> Placer::keptHeight(const Vec3 &place) const
 {
-    const bool isLow = m_grip && m_grip->box.min.z < m_grip->storey + RugHeight;
-    if (!isPushed() || m_grip->rest.on == Rest::Slope || (isLow && isPutOnFurniture()))
+    if (!isPushed() || m_grip->rest.on == Rest::Slope ||
+        (m_grip->box.min.z < m_grip->storey + RugHeight && isPutOnFurniture()))
         return {};
     const Vec3 half(glm::dvec2(m_half), 0), foot(glm::dvec2(place), m_grip->box.min.z);
     return foot.z + m_grip->rest.depth +

@@ -228,7 +228,7 @@ std::optional<Placer::Target> Placer::withRoom(Target target, double before)
     return target;
 }
 
-/// Stairs do, and all else: one gets from their head onto the floor above.
+/// From the head of stairs one gets onto the floor above. Nothing else has to lead anywhere.
 bool Placer::leadsToFloor() const
 {
     const auto head = headOfStairs(m_part.part);
