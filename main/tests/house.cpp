@@ -90,6 +90,13 @@ public:
             Qmi_SetRoofParameter(model, Qmi_GetShapeNum(model) - 1, roof);
         }
     }
+    /// Across the house; its middle is there.
+    static void addPartition(double x, double y = 0, double length = 7040)
+    {
+        const int model = Qmi_GetPartsModelIndex(0);
+        SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall))
+            .setPlacement({{x, y, 0}, {0, 0, 90}, {length, 120, 2400}});
+    }
     static void drawWithoutCeiling()
     {
         draw(Drawn::FlatRoof);
@@ -421,10 +428,8 @@ TEST_F(House, StraightStairsLeadToWhereTheUpperFloorIs)
 TEST_F(House, WhatIsTooLargeForARoomStandsWhereThereIsPlaceForIt)
 {
     draw(Drawn::HipRoof);
-    const int model = Qmi_GetPartsModelIndex(0);
     for (const double x : {-3500.0, -2500.0}) // with a closet and a hall behind them
-        SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall))
-            .setPlacement({{x, 0, 0}, {0, 0, 90}, {7040, 120, 2400}});
+        addPartition(x);
     emit events().documentReplaced();
     for (const double x : {-4000.0, -3500.0, -3000.0, -2500.0}) {
         const Box3 bed = put(Bed, {x, 500, 0});
@@ -499,9 +504,7 @@ TEST_F(House, AHandThatPushesAThingOnlyPushesIt)
 {
     constexpr double Wall = 3520, Partition = 1000, Thickness = 120; // the rooms' walls, and what parts them
     draw(Drawn::HipRoof);
-    const int model = Qmi_GetPartsModelIndex(0);
-    SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall))
-        .setPlacement({{Partition, 1500, 0}, {0, 0, 90}, {4040, Thickness, 2400}});
+    addPartition(Partition, 1500, 4040);
     emit events().documentReplaced();
     const QString chest = u"/PARTS/Kagu/03寝室/4段チェスト.q3d"_s;
     const double before = Partition - Thickness / 2, behind = Partition + Thickness / 2;
@@ -546,9 +549,7 @@ TEST_F(House, AHandThatPushesAThingOnlyPushesIt)
 TEST_F(House, OfSeveralThingsThatArePushedNoneGoesThroughAWall)
 {
     draw(Drawn::HipRoof);
-    const int model = Qmi_GetPartsModelIndex(0);
-    SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall))
-        .setPlacement({{1000, 0, 0}, {0, 0, 90}, {7040, 120, 2400}});
+    addPartition(1000);
     emit events().documentReplaced();
     Qmi_SetTheCenter(Vec3(0));
     std::vector<SceneObject> chests;
@@ -570,9 +571,7 @@ TEST_F(House, OfSeveralThingsThatArePushedNoneGoesThroughAWall)
 TEST_F(House, WhatIsDroppedInLineWithAPartitionStaysThere)
 {
     draw(Drawn::HipRoof);
-    const int model = Qmi_GetPartsModelIndex(0);
-    SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall))
-        .setPlacement({{1000, 1500, 0}, {0, 0, 90}, {4040, 120, 2400}});
+    addPartition(1000, 1500, 4040);
     emit events().documentReplaced();
     const Vec3 place(1000, 1500 - 2020 - 600, 0);
     for (const QString &file : {Chair, u"/PARTS/Komono/11小物/花びん.q3d"_s}) {
