@@ -104,8 +104,9 @@ std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBod
     if (beyondEnd > width + 1)
         return {};
     const double far = toMiddle + half - std::min(slant, 2 * half), near = std::min(toMiddle - half + slant, far);
-    const double back = glm::dot(other.along, wall.across) > 0 ? 1 : -1;
-    const glm::dvec2 beside = other.along * (back * (width + Beside)), sides[] = {middle + beside, middle - beside};
+    const double towardsBack = glm::dot(other.along, wall.across) > 0 ? 1 : -1;
+    const glm::dvec2 beside = other.along * (towardsBack * (width + Beside)),
+                     sides[] = {middle + beside, middle - beside};
     const auto isThere = [&](const glm::dvec2 &side) { return isCovered(side, other, wall, walls); };
     return Crossing{
         near, toMiddle, far, {sides[0], sides[1]}, isThere(sides[0]) && isThere(sides[1]), beyondEnd > Slit - width};
@@ -167,7 +168,7 @@ double wayToWalls(const WallBody &wall, int side, const std::vector<WallBody> &m
                   double play = 0)
 {
     std::optional<double> inner[2], corner; // on either side of the wall, where the other line may be thicker
-    double back = HUGE_VAL;
+    double outerFace = HUGE_VAL;
     for (const WallBody &other : met) {
         const auto crossing = crossingOf(wall, side, other, walls);
         if (!crossing || wall.length + crossing->near < Shortest)
@@ -178,13 +179,13 @@ double wayToWalls(const WallBody &wall, int side, const std::vector<WallBody> &m
             for (int beside : {0, 1})
                 if (isCovered(crossing->sides[beside], other, wall, {other}))
                     inner[beside] = std::min(inner[beside].value_or(HUGE_VAL), end);
-            back = std::min(back, crossing->far);
+            outerFace = std::min(outerFace, crossing->far);
         } else if (isNear && other.wall.part == wall.wall.part) {
             corner = std::max(corner.value_or(-HUGE_VAL), crossing->far);
         }
     }
     if (const auto end = std::max(inner[0], inner[1]))
-        return std::min(*end, back);
+        return std::min(*end, outerFace);
     return corner && !goesOn(wall, side, walls) ? *corner : 0;
 }
 

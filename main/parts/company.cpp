@@ -36,7 +36,8 @@ bool isBearer(const SceneObject &object)
            box.max.z < floor + Touch; // the ceiling of a closet, under a low attic
 }
 
-bool isFurniture(const SceneObject &object) { return !object.isShape() && isThing(object); }
+/// From the palette, doors and windows too; all else is building.
+bool isPlaced(const SceneObject &object) { return !object.isShape() && isThing(object); }
 
 bool isPieceOf(const SceneObject &object, const SceneObject &whole)
 {
@@ -109,7 +110,7 @@ private:
     struct Waiting {
         SceneObject object;
         Box3 box;
-        bool isFurniture;
+        bool isPlaced;
         std::optional<Hold> hold{};
         std::optional<int> piece{}; // around it
     };
@@ -161,7 +162,7 @@ private:
     void add(const SceneObject &object)
     {
         if (!object.isLocked())
-            m_waiting.push_back({object, object.viewBox(), isFurniture(object)});
+            m_waiting.push_back({object, object.viewBox(), isPlaced(object)});
     }
 
     bool isNear(const Waiting &one) const
@@ -176,7 +177,7 @@ private:
     /// Of the building only what was built into a room or storey that moves.
     bool mayGo(const Waiting &one) const
     {
-        if (one.isFurniture)
+        if (one.isPlaced)
             return true;
         return std::ranges::any_of(m_bodies, [&](const Body &body) {
             return mayHoldBuilding(body.object) && glm::all(glm::greaterThan(one.box.min, body.box.min - Touch)) &&
@@ -226,13 +227,13 @@ private:
         std::vector<const Body *> bodies;
         std::ranges::transform(by, std::back_inserter(bodies), [this](const PickHit &hit) { return bodyAt(hit); });
         const bool isHeld = !by.empty() && std::ranges::count(bodies, nullptr) == 0;
-        if (!one.isFurniture || (isHeld && std::ranges::none_of(bodies, &Body::isPiece))) {
+        if (!one.isPlaced || (isHeld && std::ranges::none_of(bodies, &Body::isPiece))) {
             const bool isBeside =
                 one.hold->kind == Hold::None && isHeld && std::ranges::count(bodies, bodies[0]) == std::ssize(bodies);
             return isHeld && !isBeside ? bodies[0] : nullptr; // a single wall isn't what is around it
         }
         if (!m_arePieces ||
-            (one.hold->kind == Hold::Standing && !by.empty() && !bodies[0] && isFurniture(objectOf(by[0]))))
+            (one.hold->kind == Hold::Standing && !by.empty() && !bodies[0] && isPlaced(objectOf(by[0]))))
             return nullptr; // it goes with the table that goes
         if (!one.piece)
             one.piece = pieceAround(one.object, *one.hold);

@@ -36,7 +36,7 @@ static double lowestMeant(int pane, QPointF position)
     return storey != spaces.rend() && isOpen ? storey->floor : -HUGE_VAL;
 }
 
-static bool isFurniture(const PickHit &hit) { return !isWall(hit) && isThing(objectOf(hit)); }
+static bool isThingButNoWall(const PickHit &hit) { return !isWall(hit) && isThing(objectOf(hit)); }
 
 /// In the plan a roof or ceiling covers the sofa and the wall that are meant, and a lamp the table, unless the user
 /// works on ceilings.
@@ -44,9 +44,9 @@ static void takeThingsFirst(std::vector<PickHit> &hits, double lowest)
 {
     const bool onCeilings = naviStepEffects().placeKind == NaviPlaceKind::Ceiling;
     for (auto first = hits.begin(); first != hits.end() && !onCeilings;) {
-        const auto last = std::find_if_not(first, hits.end(), isFurniture);
+        const auto last = std::find_if_not(first, hits.end(), isThingButNoWall);
         std::stable_partition(first, last, std::not_fn(isOnCeilingLamp));
-        first = std::find_if(last, hits.end(), isFurniture);
+        first = std::find_if(last, hits.end(), isThingButNoWall);
     }
     std::ranges::stable_partition(
         hits, [lowest](const PickHit &hit) { return hit.point.z > lowest && isThing(objectOf(hit)); });

@@ -31,6 +31,8 @@ public:
     bool fitOntoWall();
 
 private:
+    /// In the plan a hand pushes things, as if it held them by their middle; they keep their height and turn only where
+    /// they have to. In the other panes the point at which it holds them stays under the pointer.
     bool isPushed() const { return m_grip && m_spot.pane == PaneTop; }
     void measure();
     void turnTo(double direction);

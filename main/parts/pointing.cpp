@@ -277,6 +277,7 @@ glm::dvec2 Placer::pushedTo(const glm::dvec2 &place) const
         return (isInside(was) && !isInside(place)) ||
                spaceBelow(Vec3(place, m_grip->storey + StepHeight), itself()).floor < m_grip->storey - StepHeight;
     };
+    // What would stand half out there counts as pushed into the wall, and comes out of that on the side where it was.
     glm::dvec2 meant = place;
     if (const auto beside = walls.isInWall(place) ? std::nullopt : walls.faceNear(place, around.x);
         beside && beside->distance < glm::dot(glm::abs(beside->out), glm::dvec2(m_half)) && leaves())
