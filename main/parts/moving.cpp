@@ -55,6 +55,7 @@ Movement::Movement()
     if (!m_objects.empty()) {
         const Box3 body = bodyOf(m_objects[0]);
         m_middle = (body.min + body.max) / 2.0;
+        m_turnsFrom = placeBeforeWalls(m_objects[0]);
         m_turnsFreely = turnsFreely(m_objects[0]);
     }
 }
@@ -91,6 +92,8 @@ void Movement::commit()
         g_UndoInfo.EndRecording();
     else
         g_UndoInfo.CancelRecording();
+    if (m_turned)
+        keepPlaceBeforeWalls(m_objects[0], *m_turned);
 }
 
 void Movement::cancel()
@@ -300,14 +303,20 @@ static Vec3 wayBeforeWalls(const SceneObject &thing)
 void Movement::turn(int axis, double degrees) const
 {
     const SceneObject &thing = m_objects[0];
-    const Placement from = real(m_start[0]);
-    const Placement turned = thing.fromReal(turnedAbout(m_middle, from, turnedAngles(from.rotation, axis, degrees)));
-    thing.setPlacement(turned);
-    const Vec3 way = degrees == 0 || m_turnsFreely ? Vec3(0) : wayBeforeWalls(thing);
-    thing.shift(way);
+    const auto turned = [&](const Placement &start) {
+        const Placement from = real(start);
+        return thing.fromReal(turnedAbout(m_middle, from, turnedAngles(from.rotation, axis, degrees)));
+    };
+    const Placement inHand = turned(m_start[0]);
+    m_turned.reset();
+    thing.setPlacement(degrees == 0 ? inHand : turned(m_turnsFrom));
+    if (const Vec3 way = degrees == 0 || m_turnsFreely ? Vec3(0) : wayBeforeWalls(thing); way != Vec3(0)) {
+        m_turned = thing.placement();
+        thing.shift(way);
+    }
     placed();
-    if (way != Vec3(0)) // who turns it back later finds it where it was
-        m_meant[0].position = turned.position;
+    if (!m_turnsFreely) // no way of its own: who types its old angle finds it where it was
+        m_meant[0] = inHand;
 }
 
 bool Movement::resizesSection() const

@@ -22,6 +22,21 @@ struct Step {
 };
 std::deque<Step> steps; // the newest last
 
+struct LedAside {
+    SceneObject thing;
+    Placement put, shown;
+};
+std::deque<LedAside> ledAside; // the newest last
+
+constexpr size_t Most = 256; // who presses a key many times goes back so, too
+
+template <class T> void add(std::deque<T> &all, T next)
+{
+    all.push_back(std::move(next));
+    if (all.size() > Most)
+        all.pop_front();
+}
+
 /// A half turn has two numbers.
 double angleOf(double degrees) { return degrees < -180 + 1e-6 ? degrees + 360 : degrees; }
 
@@ -99,14 +114,27 @@ bool WayBack::settle(const Placements &meant) const
     }
     std::ranges::transform(m_objects, std::back_inserter(now.to), putPlacement);
     now.change.after = Qmi_Snapshot();
-    constexpr size_t Most = 256; // who presses a key many times goes back so, too
-    steps.push_back(std::move(now));
-    if (steps.size() > Most)
-        steps.pop_front();
+    add(steps, std::move(now));
     return isTakenBack;
+}
+
+Placement placeBeforeWalls(const SceneObject &thing)
+{
+    const Placement shown = thing.placement();
+    const auto last = std::find_if(ledAside.rbegin(), ledAside.rend(),
+                                   [&](const LedAside &aside) { return aside.thing == thing && aside.shown == shown; });
+    return last != ledAside.rend() ? last->put : shown;
+}
+
+void keepPlaceBeforeWalls(const SceneObject &thing, const Placement &place)
+{
+    add(ledAside, {thing, place, thing.placement()});
 }
 
 static const AreaCommands commands([](Actions &, MainWindow &window) {
     for (const auto event : {&ProgramEvents::sceneInitialized, &ProgramEvents::documentReplaced})
-        QObject::connect(&events(), event, &window, [] { steps.clear(); });
+        QObject::connect(&events(), event, &window, [] {
+            steps.clear();
+            ledAside.clear();
+        });
 });

@@ -33,3 +33,8 @@ private:
     std::vector<Placement> m_from, m_shown;
     std::shared_ptr<const engine::SceneData> m_before;
 };
+
+/// Where the user has put a thing that walls led aside when it was turned: as long as it stands as it was left, the
+/// next turn counts from there. Of all else it is the present placement.
+Placement placeBeforeWalls(const SceneObject &thing);
+void keepPlaceBeforeWalls(const SceneObject &thing, const Placement &place);
