@@ -4,6 +4,7 @@
 #include "engine/placement.h"
 #include "main/core/fittings.h"
 #include "main/core/house.h"
+#include "main/core/wallsection.h"
 
 #include <algorithm>
 #include <clipper.hpp>
@@ -25,6 +26,16 @@ ClipperLib::Path slabOf(const WallBody &wall)
         const glm::dvec2 point = (corner + wall.along * out.x + wall.across * out.y) * UnitsInMm;
         path.emplace_back(std::llround(point.x), std::llround(point.y));
     }
+    if (!ClipperLib::Orientation(path))
+        ClipperLib::ReversePath(path);
+    return path;
+}
+
+ClipperLib::Path pathOf(const QPolygonF &polygon)
+{
+    ClipperLib::Path path;
+    for (const QPointF &point : polygon)
+        path.emplace_back(std::llround(point.x() * UnitsInMm), std::llround(point.y() * UnitsInMm));
     if (!ClipperLib::Orientation(path))
         ClipperLib::ReversePath(path);
     return path;
@@ -222,16 +233,22 @@ QPolygonF WallPlan::floorOf(int room, double belowWalls) const
     const auto found = std::ranges::find(m_outlines, room, &Outline::room);
     if (found == m_outlines.end() || found->isAround)
         return {};
-    ClipperLib::Path path;
-    for (const QPointF &point : found->polygon)
-        path.emplace_back(std::llround(point.x() * UnitsInMm), std::llround(point.y() * UnitsInMm));
-    if (!ClipperLib::Orientation(path))
-        ClipperLib::ReversePath(path);
-    ClipperLib::ClipperOffset offset(2);
-    offset.AddPath(path, ClipperLib::jtMiter, ClipperLib::etClosedPolygon);
-    ClipperLib::Paths grown;
-    offset.Execute(grown, (Slit + belowWalls) * UnitsInMm);
-    return grown.empty() ? QPolygonF() : polygonOf(grown.front());
+    const auto grown = [](const Outline &outline, double way) {
+        ClipperLib::ClipperOffset offset(2);
+        offset.AddPath(pathOf(outline.polygon), ClipperLib::jtMiter, ClipperLib::etClosedPolygon);
+        ClipperLib::Paths paths;
+        offset.Execute(paths, way * UnitsInMm);
+        return paths;
+    };
+    ClipperLib::Clipper clipper;
+    clipper.AddPaths(grown(*found, Slit + belowWalls), ClipperLib::ptSubject, true);
+    for (const Outline &outline : m_outlines) // without its own they enclose the walls and this room
+        if (&outline != &*found)
+            clipper.AddPaths(grown(outline, outline.isAround ? 0 : Slit), ClipperLib::ptClip, true);
+    ClipperLib::Paths floor;
+    clipper.Execute(ClipperLib::ctIntersection, floor, ClipperLib::pftNonZero, ClipperLib::pftEvenOdd);
+    const auto whole = std::ranges::max_element(floor, {}, ClipperLib::Area);
+    return whole == floor.end() ? QPolygonF() : polygonOf(*whole);
 }
 
 bool WallPlan::isAround(int room) const
@@ -256,4 +273,35 @@ int WallPlan::roomAt(const glm::dvec2 &place) const
         if (!outline.isAround && outline.polygon.containsPoint({place.x, place.y}, Qt::OddEvenFill))
             room = outline.room;
     return room;
+}
+
+WallPlan::FloorOwner WallPlan::ownerOfFloorAt(const glm::dvec2 &place) const
+{
+    FloorOwner owner{roomAt(place)};
+    const auto isWithin = [&place](const Outline &outline) {
+        return outline.polygon.containsPoint({place.x, place.y}, Qt::OddEvenFill);
+    };
+    if (owner.room >= 0 || std::ranges::none_of(m_outlines, isWithin))
+        return owner;
+    const auto wayTo = [&place](const Outline &outline) {
+        double way = HUGE_VAL;
+        for (qsizetype i = 0; i < outline.polygon.size(); ++i) {
+            const glm::dvec2 from = pointOf(outline.polygon[i]),
+                             to = pointOf(outline.polygon[(i + 1) % outline.polygon.size()]);
+            way = std::min(way, glm::distance(nearestOn(from, to, place), place));
+        }
+        return way;
+    };
+    double wayIn = HUGE_VAL, wayOn = HUGE_VAL; // to its room, and through the wall
+    for (const Outline &outline : m_outlines) {
+        const double way = wayTo(outline);
+        if (!outline.isAround && way < wayIn) {
+            wayOn = std::min(wayOn, std::exchange(wayIn, way));
+            owner.room = outline.room;
+        } else {
+            wayOn = std::min(wayOn, way);
+        }
+    }
+    owner.belowWalls = std::max(owner.belowWalls, wayIn + wayOn - 2 * Slit);
+    return owner;
 }

@@ -52,14 +52,21 @@ public:
     /// In front of this side of the wall at a fraction of its length. Nothing where other walls cover it.
     const WallStretch *stretchAt(int wall, int face, double place) const;
     std::vector<WallStretch> stretchesOf(int room) const;
-    /// What the room has of a floor that runs on below the walls, with so many mm of the place below them.
-    QPolygonF floorOf(int room, double belowWalls = 20) const;
+    /// What the room has of a floor that runs on below the walls, with so many mm of the place below them. It ends
+    /// where that of another room begins, or the outside.
+    QPolygonF floorOf(int room, double belowWalls) const;
     /// It is the space around a house.
     bool isAround(int room) const;
     /// Those that have something of this area.
     std::vector<int> roomsIn(const QPolygonF &area) const;
-    /// The room in which the place lies; -1 outside the house.
+    /// The room in which the place lies; -1 outside the house and in its walls.
     int roomAt(const glm::dvec2 &place) const;
+    /// The room that has the floor there, below a wall the nearest one, and how far it has it below its walls.
+    struct FloorOwner {
+        int room = -1; // outside the house
+        double belowWalls = 20;
+    };
+    FloorOwner ownerOfFloorAt(const glm::dvec2 &place) const;
 
 private:
     /// It is there at the height of a head.

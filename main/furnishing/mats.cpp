@@ -28,16 +28,23 @@ struct Floor {
     QPointF corner;        // where a texture begins
 };
 
-/// The uppermost level polygon of the target.
+/// The largest level polygon on top of the target: borders may cut it into several.
 std::vector<Vec3> levelPolygon(const PolygonMesh &mesh)
 {
+    const auto areaOf = [](const std::vector<Vec3> &corners) {
+        double area = 0;
+        for (size_t i = 0; i < corners.size(); ++i)
+            area += glm::cross(corners[i], corners[(i + 1) % corners.size()]).z / 2;
+        return std::abs(area);
+    };
     std::vector<Vec3> highest;
     for (const PolygonFace &face : mesh.faces) {
         std::vector<Vec3> corners;
         for (const int corner : face.corners)
             corners.push_back(mesh.vertices[corner]);
         const auto [low, high] = std::ranges::minmax(corners, {}, &Vec3::z);
-        if (high.z - low.z < 1 && (highest.empty() || low.z > highest[0].z + 1))
+        const double rise = highest.empty() ? HUGE_VAL : low.z - highest[0].z;
+        if (high.z - low.z < 1 && (rise > 1 || (rise > -1 && areaOf(corners) > areaOf(highest))))
             highest = corners;
     }
     return highest;
@@ -56,8 +63,8 @@ QPolygonF roomOf(const QPolygonF &floor, double height, int part)
             if (!floor.containsPoint(place, Qt::OddEvenFill))
                 continue;
             QPolygonF outline;
-            const int room = plan.roomAt(glm::dvec2(transformed(toScene, Vec3(place.x(), place.y(), height))));
-            for (const QPointF &point : plan.floorOf(room, 0)) {
+            const glm::dvec2 there(transformed(toScene, Vec3(place.x(), place.y(), height)));
+            for (const QPointF &point : plan.floorOf(plan.ownerOfFloorAt(there).room, 0)) {
                 const Vec3 own = transformed(toPart, Vec3(point.x(), point.y(), 0));
                 outline << QPointF(own.x, own.y);
             }

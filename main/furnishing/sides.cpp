@@ -231,7 +231,7 @@ constexpr double Flat = 0.999; // the normal of what doesn't slope
 struct Room {
     WallPlan plan;
     int number; // there
-    double floor;
+    double belowWalls, floor;
 
     /// What the room has of a level slab. A drawn one may run on into other rooms and outside. One that came ready was
     /// made for its room, and is whole unless a partition parts it.
@@ -244,7 +244,7 @@ struct Room {
         if (!isSlab(slab) && rooms.size() == 1)
             return share;
         share.face = slab.normal.z > 0 ? 0 : 1;
-        for (const QPointF &corner : plan.floorOf(number)) {
+        for (const QPointF &corner : plan.floorOf(number, belowWalls)) {
             const Vec3 point = transformed(matrixBetween(0, slab.part), {corner.x(), corner.y(), floor});
             share.room << QPointF(point.x, point.y);
         }
@@ -262,7 +262,8 @@ std::optional<Room> roomBefore(const PickHit &slab)
         place.z = spaceAt(place - Vec3(0, 0, HeadRoom / 2)).floor;
     place = transformed(matrixBetween(asLevel(EditSelection.CurrentParts), 0), place);
     const WallPlan plan(place.z);
-    return Room{plan, plan.roomAt(glm::dvec2(place)), place.z};
+    const auto [number, belowWalls] = plan.ownerOfFloorAt(glm::dvec2(place));
+    return Room{plan, number, belowWalls, place.z};
 }
 
 /// Whether the face is the edge of a slab or of a board.

@@ -474,6 +474,32 @@ TEST_F(Papers, AFloorThatRunsOnBelowAPartitionIsCoveredRoomByRoom)
     }
 }
 
+TEST_F(Papers, TheFloorBelowAHiddenWallIsOfTheNearestRoom)
+{
+    drawHouse();
+    setWallOpenings(wholeWall(0, 4), {{0.4, 0.6, 0, 0.9}}); // a passage between the rooms
+    const int slab = Qmi_CreateShape(model, ShapeKind::Box);
+    Qmi_SetShapeOffset(model, slab, {{4000, 2500, -100}, Vec3(0), {8120, 5120, 100}});
+    emit events().documentReplaced();
+    WallDispModeSelect_CB(WallsHidden);
+    const Vec3 down(0, 0.001, -1), small(1500, 2500, 5000), large(6000, 2500, 5000);
+    const struct {
+        glm::dvec2 place;
+        bool isOfSmall;
+    } drops[] = {{{1500, -40}, true}, {{-40, -40}, true},   {{6000, 5040}, false}, {{8040, 100}, false},
+                 {{2960, 500}, true}, {{3040, 500}, false}, {{2960, 2500}, true},  {{3040, 2500}, false},
+                 {{2950, -40}, true}, {{3050, 5040}, false}};
+    for (const QString &file : {Oak, Red})
+        for (const auto &[place, isOfSmall] : drops) {
+            SCOPED_TRACE(testing::Message() << file.toStdString() << " at " << place.x << ' ' << place.y);
+            drop(Vec3(place, 5000), down, file);
+            EXPECT_TRUE(isPapered(Vec3(place, 5000), down));
+            EXPECT_EQ(isPapered(small, down), isOfSmall);
+            EXPECT_EQ(isPapered(large, down), !isOfSmall);
+            choose("UndoMenu(0)");
+        }
+}
+
 TEST_F(Papers, APartitionDividesTheFloorAndTheCeilingOfAReadyRoom)
 {
     const struct {
@@ -508,15 +534,20 @@ TEST_F(Papers, TatamiAreMadeToFitTheirRoom)
     drawHouse();
     const int slab = Qmi_CreateShape(model, ShapeKind::Box);
     Qmi_SetShapeOffset(model, slab, {{4000, 2500, -100}, Vec3(0), {8120, 5120, 100}});
+    emit events().documentReplaced();
     const Vec3 down(0, 0.001, -1);
-    drop({1500, 2500, 1200}, down, Tatami);
-    const PickHit floor = lookAt({1500, 2500, 1200}, down);
-    const int texture = Qmi_GetPrimitiveTexture(floor.model, floor.shape, floor.face);
-    TextureMapping mapping;
-    ASSERT_EQ(Qmi_GetTextureInfo(texture, mapping), 0);
-    EXPECT_NEAR(mapping.a, 3000 - 120, 1);
-    EXPECT_NEAR(mapping.b, 5000 - 120, 1);
-    EXPECT_TRUE(Qmi_GetTextureName(texture).startsWith(u"青畳"));
+    WallDispModeSelect_CB(WallsHidden);
+    for (const Vec3 &eye : {Vec3(1500, 2500, 5000), Vec3(1500, -40, 5000), Vec3(-40, -40, 5000)}) { // also below walls
+        drop(eye, down, Tatami);
+        const PickHit floor = lookAt({1500, 2500, 5000}, down);
+        const int texture = Qmi_GetPrimitiveTexture(floor.model, floor.shape, floor.face);
+        TextureMapping mapping;
+        ASSERT_EQ(Qmi_GetTextureInfo(texture, mapping), 0);
+        EXPECT_NEAR(mapping.a, 3000 - 120, 1);
+        EXPECT_NEAR(mapping.b, 5000 - 120, 1);
+        EXPECT_TRUE(Qmi_GetTextureName(texture).startsWith(u"青畳"));
+        choose("UndoMenu(0)");
+    }
 }
 
 TEST_F(Papers, ARoomThatWasMadeLargerGetsMoreTatamiAndNoLargerOnes)

@@ -169,7 +169,7 @@ TEST_F(RoomsGrow, CoveringsMeetUnderThePartition)
     int faces[2];
     for (const int room : {0, 1}) {
         std::vector<Vec3> outline;
-        for (const QPointF &corner : plan.floorOf(plan.roomAt({2000 + 4000 * room, 3000})))
+        for (const QPointF &corner : plan.floorOf(plan.roomAt({2000 + 4000 * room, 3000}), 20))
             outline.emplace_back(corner.x(), corner.y(), 0);
         faces[room] = Qmi_CutPatch(floor.model, floor.shape, true, outline);
     }
