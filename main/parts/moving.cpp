@@ -55,7 +55,6 @@ Movement::Movement()
     if (!m_objects.empty()) {
         const Box3 body = bodyOf(m_objects[0]);
         m_middle = (body.min + body.max) / 2.0;
-        m_turnsFrom = placeBeforeWalls(m_objects[0]);
         m_turnsFreely = turnsFreely(m_objects[0]);
     }
 }
@@ -93,7 +92,7 @@ void Movement::commit()
     else
         g_UndoInfo.CancelRecording();
     if (m_turned)
-        keepPlaceBeforeWalls(m_objects[0], *m_turned);
+        keepPlaceBeforeTurns(m_objects[0], *m_turned);
 }
 
 void Movement::cancel()
@@ -300,6 +299,13 @@ static Vec3 wayBeforeWalls(const SceneObject &thing)
     return Vec3(StandingRoom(thing, middle, glm::length(half)).wayTo(thing).value_or(glm::dvec2(0)), 0);
 }
 
+/// What stood in a wall may stay as deep in it.
+static Vec3 wayBeyond(const Vec3 &former, const Vec3 &way)
+{
+    const double square = glm::dot(former, former);
+    return square > 0 ? way - former * std::clamp(glm::dot(way, former) / square, 0.0, 1.0) : way;
+}
+
 void Movement::turn(int axis, double degrees) const
 {
     const SceneObject &thing = m_objects[0];
@@ -307,15 +313,16 @@ void Movement::turn(int axis, double degrees) const
         const Placement from = real(start);
         return thing.fromReal(turnedAbout(m_middle, from, turnedAngles(from.rotation, axis, degrees)));
     };
+    if (!m_put && !m_turnsFreely)
+        m_put = placeBeforeTurns(thing).value_or(PutPlace{m_start[0], wayBeforeWalls(thing)});
     const Placement inHand = turned(m_start[0]);
-    m_turned.reset();
-    thing.setPlacement(degrees == 0 ? inHand : turned(m_turnsFrom));
-    if (const Vec3 way = degrees == 0 || m_turnsFreely ? Vec3(0) : wayBeforeWalls(thing); way != Vec3(0)) {
-        m_turned = thing.placement();
-        thing.shift(way);
-    }
+    if (m_put)
+        m_turned = {turned(m_put->placement), m_put->outOfWalls};
+    thing.setPlacement(m_put && degrees != 0 ? m_turned->placement : inHand);
+    if (m_put && degrees != 0)
+        thing.shift(wayBeyond(m_put->outOfWalls, wayBeforeWalls(thing)));
     placed();
-    if (!m_turnsFreely) // no way of its own: who types its old angle finds it where it was
+    if (m_put) // no way of its own: who types its old angle finds it where it was
         m_meant[0] = inHand;
 }
 

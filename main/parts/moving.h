@@ -68,8 +68,8 @@ private:
     size_t m_own = 0;  // so many are selected, the others go along
     Vec3 m_middle{};   // of the first one
     bool m_turnsFreely = false;
-    Placement m_turnsFrom;                     // where it was put, though walls may have led it aside
-    mutable std::optional<Placement> m_turned; // from there, when they lead it aside again
+    mutable std::optional<PutPlace> m_put;    // where the first one was put,
+    mutable std::optional<PutPlace> m_turned; // and the same, turned as it is now
     Company m_company;
     std::vector<StoreyHeight> m_storeys;
     mutable WallOpenings m_walls; // they follow the scene

@@ -22,11 +22,12 @@ struct Step {
 };
 std::deque<Step> steps; // the newest last
 
-struct LedAside {
+struct Turned {
     SceneObject thing;
-    Placement put, shown;
+    Placement shown;
+    PutPlace put;
 };
-std::deque<LedAside> ledAside; // the newest last
+std::deque<Turned> turned; // the newest last
 
 constexpr size_t Most = 256; // who presses a key many times goes back so, too
 
@@ -118,23 +119,23 @@ bool WayBack::settle(const Placements &meant) const
     return isTakenBack;
 }
 
-Placement placeBeforeWalls(const SceneObject &thing)
+std::optional<PutPlace> placeBeforeTurns(const SceneObject &thing)
 {
-    const Placement shown = thing.placement();
-    const auto last = std::find_if(ledAside.rbegin(), ledAside.rend(),
-                                   [&](const LedAside &aside) { return aside.thing == thing && aside.shown == shown; });
-    return last != ledAside.rend() ? last->put : shown;
+    const auto last = std::find_if(turned.rbegin(), turned.rend(), [&](const Turned &other) {
+        return other.thing == thing && other.shown == thing.placement();
+    });
+    return last != turned.rend() ? std::optional(last->put) : std::nullopt;
 }
 
-void keepPlaceBeforeWalls(const SceneObject &thing, const Placement &place)
+void keepPlaceBeforeTurns(const SceneObject &thing, const PutPlace &place)
 {
-    add(ledAside, {thing, place, thing.placement()});
+    add(turned, {thing, thing.placement(), place});
 }
 
 static const AreaCommands commands([](Actions &, MainWindow &window) {
     for (const auto event : {&ProgramEvents::sceneInitialized, &ProgramEvents::documentReplaced})
         QObject::connect(&events(), event, &window, [] {
             steps.clear();
-            ledAside.clear();
+            turned.clear();
         });
 });

@@ -11,6 +11,7 @@
 #include "main/core/sceneobject.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace engine
@@ -34,7 +35,11 @@ private:
     std::shared_ptr<const engine::SceneData> m_before;
 };
 
-/// Where the user has put a thing that walls led aside when it was turned: as long as it stands as it was left, the
-/// next turn counts from there. Of all else it is the present placement.
-Placement placeBeforeWalls(const SceneObject &thing);
-void keepPlaceBeforeWalls(const SceneObject &thing, const Placement &place);
+/// Where the user has put a thing that walls lead aside when it is turned.
+struct PutPlace {
+    Placement placement; // turned as it is by now
+    Vec3 outOfWalls{};   // the way out of those in which it stood there at first
+};
+/// It is known from the last turn on, as long as the thing stands as that has left it.
+std::optional<PutPlace> placeBeforeTurns(const SceneObject &thing);
+void keepPlaceBeforeTurns(const SceneObject &thing, const PutPlace &place);

@@ -986,7 +986,6 @@ TEST_F(MovingFurniture, IsAtItsWallAgainWhenItsCircleTurnsItBackByHand)
     Qmi_SetGridMode(0);
     const SceneObject bed = thing({-2525, 0, 0}, {800, 2000, 400}); // along the wall
     const auto middle = [&] { return (bed.viewBox().min + bed.viewBox().max) / 2.0; };
-    const Vec3 place = middle();
     const auto turn = [&](double degrees) {
         PRT_ALOC::Select({bed});
         const Vec3 grip = handle(PaneTop, HandleTurn, 3), from = grip - middle();
@@ -994,7 +993,14 @@ TEST_F(MovingFurniture, IsAtItsWallAgainWhenItsCircleTurnsItBackByHand)
         Qmi_GetRotatedVector({0, 0, degrees}, to);
         dragFromTo(PaneTop, grip, middle() + to);
     };
-    for (const std::vector<double> &turns : {std::vector{90.0}, {45, 45}, {30, 150, -80}}) {
+    const struct {
+        double inWall;
+        std::vector<double> turns;
+    } cases[] = {{0, {90}}, {0, {45, 45}}, {0, {30, 150, -80}}, {100, {90}}};
+    for (const auto &[inWall, turns] : cases) {
+        bed.shift({-inWall, 0, 0});
+        emit events().documentReplaced();
+        const Vec3 place = middle();
         for (const double degrees : turns)
             turn(degrees);
         EXPECT_GT(middle().x, place.x + 500);
@@ -1003,7 +1009,7 @@ TEST_F(MovingFurniture, IsAtItsWallAgainWhenItsCircleTurnsItBackByHand)
             turn(1.5 - bed.placement().rotation.z); // as near as a hand comes
             EXPECT_NEAR(bed.placement().rotation.z, 1.5, 1.5);
             EXPECT_LT(glm::distance(middle(), place), 60);
-            EXPECT_NEAR(bed.viewBox().min.x, -2925, 1);
+            EXPECT_NEAR(bed.viewBox().min.x, -2925 - inWall, 1);
             choose("UndoMenu(0)");
             EXPECT_EQ(bed.placement(), aside);
         }
