@@ -362,7 +362,7 @@ std::vector<Stretch> roomIn(const WallLine &line, double joint, const Stretch &s
     for (const auto &[to, next] : taken | std::views::drop(1)) {
         if (from < stood.to && to > stood.from)
             here = {std::min(here.from, from), std::max(here.to, to)};
-        else if (from + joint < to)
+        else if (from + joint < to) // the line and a wall at its corner may end a hair apart
             room.push_back({from, to});
         from = std::max(from, next);
     }

@@ -61,6 +61,14 @@ bool isForRoofs(const SceneObject &thing);
 void lieOn(const SceneObject &thing, const Vec3 &point, const Vec3 &normal);
 /// The same on what is below it now.
 void lieThere(const SceneObject &thing);
+/// Whether it lies flat on something, however steep that is.
+bool liesOnSurface(const SceneObject &thing);
+/// The way over the plan, up or down the slope on which it lies.
+Vec3 alongSlope(const SceneObject &thing, const Vec3 &way);
+/// Whether a panel would lie whole on its roof after this way, and on nothing else there, such as another panel.
+bool liesWhole(const SceneObject &panel, const Vec3 &way, std::span<const SceneObject> without);
+/// The shortest way to such a place, up to so far; nothing where the roof is full.
+std::optional<Vec3> wayOnRoof(const SceneObject &panel, double farthest, std::span<const SceneObject> without);
 
 /// Turns the part's front there, which is its side of lower Y.
 void turnFront(const SceneObject &part, const glm::dvec2 &out);

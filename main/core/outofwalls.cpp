@@ -1,5 +1,6 @@
 #include "main/core/outofwalls.h"
 
+#include "main/core/holding.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/core/wallsection.h"
@@ -65,7 +66,9 @@ dvec2 middleOf(const SceneObject &thing)
 WallSection wallsAround(const SceneObject &thing, double reach, std::span<const SceneObject> without, double rise = 0)
 {
     constexpr double Gap = 500;
-    const Box3 box = thing.viewBox();
+    Box3 box = thing.viewBox();
+    if (isForRoofs(thing)) // the walls that bear its roof reach up behind its lower edge
+        box.min.z = box.max.z;
     const double foot = std::min(box.min.z + Skirting, (box.min.z + box.max.z) / 2);
     double top = box.max.z - Touch;
     if (top < box.min.z + Gap)

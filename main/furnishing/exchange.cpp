@@ -64,6 +64,8 @@ void takePlaceOf(const SceneObject &old, const SceneObject &part)
     placement.position =
         transformed(placementMatrix(former), anchor.in(old)) - transformed(placementMatrix(placement), anchor.in(part));
     part.setPlacement(part.fromReal(placement));
+    if (rest.on == Rest::Slope) // as its underside is, whatever size it has
+        return;
     const SceneObject both[] = {old, part};
     const Box3 box = part.viewBox();
     double up = 0;

@@ -7,6 +7,7 @@
 #include "main/core/partqueries.h"
 
 #include <algorithm>
+#include <functional>
 
 using glm::dvec2;
 
@@ -58,13 +59,39 @@ private:
     std::vector<Vec3> m_places;
 };
 
-/// To the right and in front first; along its wall for what hangs there.
+/// In sizes of the thing, to the right and in front first.
+constexpr std::array<dvec2, 8> Around{{{1, -1}, {-1, -1}, {1, 1}, {-1, 1}, {1, 0}, {-1, 0}, {0, -1}, {0, 1}}};
+
+/// Almost in the same place, and still in its room or on its roof.
+CopyWay onto(const SceneObject &thing, const std::function<bool(const Vec3 &way)> &isThere)
+{
+    constexpr double Aside = 0.1;
+    const auto wayTo = [size = dvec2(sizeOf(thing)) * Aside](const dvec2 &side) { return Vec3(side * size, 0); };
+    const auto side = std::ranges::find_if(Around, isThere, wayTo);
+    return {wayTo(side != Around.end() ? *side : Around[0]), false};
+}
+
+CopyWay wayOverRoof(const SceneObject &panel, const Vec3 &step)
+{
+    constexpr double Farthest = 6000;
+    if (liesWhole(panel, step, {}))
+        return {step};
+    if (const auto way = wayOnRoof(panel, Farthest, {}))
+        return {*way};
+    std::vector<SceneObject> panels;
+    for (const int part : childrenOf(panel.frame()))
+        if (const SceneObject other = SceneObject::Part(part); isForRoofs(other))
+            panels.push_back(other);
+    return onto(panel, [&](const Vec3 &way) { return liesWhole(panel, way, panels); });
+}
+
+/// Along its wall for what hangs there.
 std::vector<Vec3> waysBeside(const SceneObject &thing, bool hangs)
 {
     constexpr int Farthest = 3; // past other copies
     const std::array<Vec3, 8> corners = thing.corners();
     const dvec2 size(sizeOf(thing)), width(corners[1] - corners[0]), right = width.x < width.y ? -width : width;
-    std::vector<dvec2> steps{{1, -1}, {-1, -1}, {1, 1}, {-1, 1}, {1, 0}, {-1, 0}, {0, -1}, {0, 1}};
+    std::vector<dvec2> steps(Around.begin(), Around.end());
     for (dvec2 &step : steps)
         step *= size;
     if (hangs)
@@ -77,9 +104,11 @@ std::vector<Vec3> waysBeside(const SceneObject &thing, bool hangs)
 }
 } // namespace
 
-std::optional<Vec3> wayToCopy(const SceneObject &thing, const Vec3 &step, bool isRepeated)
+CopyWay wayToCopy(const SceneObject &thing, const Vec3 &step, bool isRepeated)
 {
     constexpr double Beside = 0.99, Least = 0.1;
+    if (isForRoofs(thing))
+        return liesOnSurface(thing) ? wayOverRoof(thing, step) : CopyWay{step};
     const Vec3 middle = middleOf(thing);
     const bool hangs = holdOf(thing).kind == Hold::OnWall;
     std::vector<Vec3> ways = waysBeside(thing, hangs);
@@ -91,7 +120,7 @@ std::optional<Vec3> wayToCopy(const SceneObject &thing, const Vec3 &step, bool i
     if (const auto face = walls.isInWall(side) ? walls.faceNear(side, reach) : std::nullopt)
         side = face->point + face->out; // a curtain hangs in the niche of its window
     if (isRepeated && !walls.isFree(side - dvec2(step), side))
-        return step;
+        return {step};
 
     const auto floorAt = [&](const dvec2 &place) { return spaceAt(Vec3(place, middle.z), {&thing, 1}).floor; };
     const auto isInRoom = [&, floor = floorAt(side)](const dvec2 &place) {
@@ -114,11 +143,11 @@ std::optional<Vec3> wayToCopy(const SceneObject &thing, const Vec3 &step, bool i
         if (hangs && holdOf(thing).kind != Hold::OnWall)
             continue;
         if (isRepeated && there == step)
-            return step;
+            return {step};
         if (const double distance = neighbours.distanceTo(middle + there); distance > most) {
             most = distance;
             best = there;
         }
     }
-    return best;
+    return best ? CopyWay{*best} : onto(thing, [&](const Vec3 &way) { return isInRoom(dvec2(middle + way)); });
 }

@@ -92,7 +92,6 @@ private:
     void hangFromCeiling(const Target &target);
     std::optional<PickHit> roofThere() const;
     void lieOnRoof(const PickHit &roof);
-    void findRoomOnRoof(const PickHit &roof) const;
     Vec3 clearOf(const WallSection::Face &side, const Vec3 &middle) const;
     bool leaveWalls(const Vec3 &place) const;
 

@@ -523,37 +523,14 @@ void Placer::hangFromCeiling(const Target &pointed)
 /// With its held point under the pointer.
 void Placer::lieOnRoof(const PickHit &roof)
 {
+    constexpr double Nearby = 1000; // if the ridge, the eaves or another panel leave no room here
     lieOn(m_part, roof.point, roof.normal);
     measure();
     Vec3 way = snapped(roof.point, 2) - roof.point;
     if (m_grip && !isPushed())
         way = -(m_part.toView(transformed(placementMatrix(m_part.placement()), m_grip->held)) - roof.point);
-    m_part.shift(way - Up * (glm::dot(way, roof.normal) / roof.normal.z));
-    findRoomOnRoof(roof);
-}
-
-/// Nearby, if the ridge, the eaves or another panel leave none here.
-void Placer::findRoomOnRoof(const PickHit &roof) const
-{
-    constexpr double Step = 100, Play = 5, Above = 100; // another panel
-    constexpr int Farthest = 10;
-    const std::array<Vec3, 8> corners = m_part.corners();
-    const Vec3 middle = (corners[0] + corners[3]) / 2.0;
-    const auto isOnRoof = [&](const Vec3 &way) {
-        return std::ranges::all_of(std::array{0, 3, 1, 2}, [&](int corner) {
-            const Vec3 place = glm::mix(corners[corner], middle, 0.01) + way;
-            const auto hits = wholeHouseAlong({place + roof.normal * Above, -roof.normal}, itself());
-            return !hits.empty() && std::abs(hits[0].distance - Above) < Play;
-        });
-    };
-    std::vector<Vec3> ways;
-    for (int across = -Farthest; across <= Farthest; ++across)
-        for (int up = -Farthest; up <= Farthest; ++up)
-            ways.push_back(glm::normalize(corners[1] - corners[0]) * (across * Step) +
-                           glm::normalize(corners[2] - corners[0]) * (up * Step));
-    std::ranges::stable_sort(ways, {}, [](const Vec3 &way) { return glm::length(way); });
-    if (const auto way = std::ranges::find_if(ways, isOnRoof); way != ways.end())
-        m_part.shift(*way);
+    m_part.shift(alongSlope(m_part, way));
+    m_part.shift(wayOnRoof(m_part, Nearby, itself()).value_or(Vec3(0)));
 }
 
 /// To the side where this place is.

@@ -8,7 +8,9 @@
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/core/dividedwall.h"
+#include "main/core/holding.h"
 #include "main/core/house.h"
+#include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/lights/lamps.h"
 #include "main/mainwindow/statusbar.h"
@@ -18,6 +20,7 @@
 #include "platform/library.h"
 #include "tests/harness/answers.h"
 
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 
 namespace
@@ -32,6 +35,11 @@ protected:
         for (int part = Qmi_GetTopPartsIndex(); part >= 0; part = Qmi_GetNextPartsIndex(part))
             lamps += Qmi_GetPartsLightIndex(part) >= 0;
         return lamps;
+    }
+    static Vec3 middleOf(const SceneObject &thing)
+    {
+        const Box3 box = thing.viewBox();
+        return (box.min + box.max) / 2.0;
     }
     /// A design in a file, whose parts lie 10 m aside.
     QString neighbour()
@@ -162,6 +170,77 @@ TEST_F(Copies, OfWhatFillsItsRoomAreThereToo)
     const Vec3 place = PRT_ALOC::Selected().at(0).placement().position;
     EXPECT_GT(glm::length(place), 50) << "nobody sees that there are two";
     EXPECT_LT(glm::length(place), 400);
+    EXPECT_TRUE(window->status().text(StatusPanel::Message).contains(u"空いている場所がない"_s));
+    for (int copy = 0; copy < 20; ++copy)
+        choose("PasteMenu");
+    EXPECT_TRUE(isBetweenWalls(middleOf(PRT_ALOC::Selected().at(0))));
+}
+
+TEST_F(Copies, OfWhatFillsItsRoomStandBesideThePartitionsOfAnotherStorey)
+{
+    const int lower = Qmi_CreateChildParts(0), upper = Qmi_CreateChildParts(0);
+    Qmi_SetPartsOffset(upper, {.position = {0, 0, 2900}});
+    const auto addWall = [](int storey, const Vec3 &middle, double turn) {
+        if (Qmi_GetPartsModelIndex(storey) < 0)
+            Qmi_AddModel(storey, Qmi_CreateModel());
+        const int model = Qmi_GetPartsModelIndex(storey);
+        SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall))
+            .setPlacement({middle, {0, 0, turn}, {6000, 120, 2400}});
+    };
+    for (const double side : {-900, 900}) {
+        addWall(lower, {side, 0, 0}, 90);
+        addWall(lower, {0, side, 0}, 0);
+    }
+    addWall(upper, {500, 0, 0}, 90);
+    PRT_ALOC::SelectPart(addBox({0, 0, 0}, {1680, 1680, 2000}, lower));
+    choose("CopyMenu(0)");
+    const QScopedValueRollback tabs(g_LayerMode, FloorLayers);
+    const QScopedValueRollback tab(g_PlacementLayer, upper);
+    choose("PasteMenu");
+    const Box3 copy = PRT_ALOC::Selected().at(0).viewBox();
+    EXPECT_NEAR(copy.min.z, 2900, 1);
+    EXPECT_TRUE(copy.max.x < 441 || copy.min.x > 559) << copy.min.x;
+}
+
+TEST_F(Copies, OfSolarPanelsLieWholeOnTheirRoofBesideEachOther)
+{
+    const struct {
+        QString house;
+        Vec3 place;
+        double turn;
+        int room; // for so many at least
+    } cases[] = {{u"二階建ての家"_s, {6900, 1600, 0}, 0, 8},
+                 {u"二階建ての家"_s, {6900, 5800, 0}, 90, 6},
+                 {u"二階建ての家"_s, {1500, 3700, 0}, 90, 6},
+                 {u"平屋の家"_s, {5400, 1000, 0}, 0, 10},
+                 {u"平屋の家"_s, {860, 4000, 0}, 90, 6}};
+    for (const auto &[house, place, turn, room] : cases) {
+        SCOPED_TRACE(testing::Message() << house.toStdString() << ' ' << place.x << ' ' << place.y);
+        ASSERT_TRUE(CommandForm::OpenFile(samplesFolder() + u'/' + house + u".q3d"_s, OpenAs::Document));
+        RX_UICTL::ChangeMode(ModeSelect);
+        const PickHit roof = wholeHouseAlong({place + Vec3(0, 0, 20'000), {0, 0, -1}}).at(0);
+        const SceneObject first =
+            SceneObject::Part(Qmi_LoadFile(roof.part, libraryFolder() + u"/PARTS/Setsubi/10家電/太陽光パネル.q3d"_s));
+        Placement turned = first.placement();
+        turned.rotation.z += turn;
+        first.setPlacement(turned);
+        lieOn(first, roof.point, roof.normal);
+        PRT_ALOC::Select({first});
+        choose("CopyMenu(0)");
+        const std::vector<int> storeys = childrenOf(0);
+        const auto other = std::ranges::find_if(storeys, [&](int part) { return !isPartWithin(roof.part, part); });
+        const QScopedValueRollback tabs(g_LayerMode, FloorLayers);
+        const QScopedValueRollback tab(g_PlacementLayer, *other);
+        std::vector<SceneObject> panels{first};
+        const auto isFree = [](const SceneObject &panel) { return liesWhole(panel, {}, {&panel, 1}); };
+        for (int copy = 1; copy < room + 6; ++copy) {
+            choose("PasteMenu");
+            panels.push_back(PRT_ALOC::Selected().at(0));
+            EXPECT_TRUE(liesWhole(panels.back(), {}, panels)) << copy;
+            EXPECT_TRUE(copy >= room || isFree(panels.back())) << copy;
+        }
+        EXPECT_TRUE(window->status().text(StatusPanel::Message).contains(u"空いている場所がない"_s));
+    }
 }
 
 TEST_F(Copies, OfAWallLandAsAWholeAndAreWallsOfTheirOwn)

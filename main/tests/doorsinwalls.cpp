@@ -49,6 +49,14 @@ protected:
         }
         drawWall({500, 0, 0}, 3760, 90);
     }
+    /// Its front wall ends between the others.
+    static void drawHouseWithLongSides()
+    {
+        Qmi_AddModel(0, Qmi_CreateModel());
+        drawWall({0, -1940, 0}, 5760, 0);
+        for (const int side : {-1, 1})
+            drawWall({side * 2940, 0, 0}, 4000, 90);
+    }
     /// A wall from the left ends at -1000, where another one meets it, and goes on beyond a passage.
     static void drawPassage()
     {
@@ -127,6 +135,7 @@ TEST_F(DoorsInWalls, StopAtTheWallsThatMeetTheirs)
         double past = 0; // the end: how far the mouse goes on
     } cases[] = {
         {"drawn, corner", drawHouse, {1700, -1940, 0}, {2900, -1940, 0}, 2880, 1000},
+        {"drawn, side wall", drawHouseWithLongSides, {1700, -1940, 0}, {2800, -1940, 0}, 2880, 300},
         {"drawn, partition", drawHouse, {1700, 1940, 0}, {700, 1940, 0}, 560},
         {"drawn, passage", drawPassage, {-2300, 0, 0}, {-1300, 0, 0}, -1120, 500},
         {"room, corner", turned, {0, -1820, 0}, {-1700, -1820, 0}, -1760, 1000},
