@@ -40,14 +40,14 @@ struct PasteOffset {
     bool isCopy = false;  // else it is the source, which takes both places along
     Vec3 before{0, 0, 0}; // the place from which the step to the last one counts
     Vec3 position{0, 0, 0}, rotation{0, 0, 0};
-    Vec3 scale{0, 0, 0};      // in real millimetres, also where the receiver is a resized part; 0 not known
-    bool inPlace = false;     // the first paste after a cut
-    bool inWall = false;      // the source is a door or window there
-    bool isAboveTabs = false; // it is a storey, a house or on a roof
-    int frame = -1;           // the part in whose coordinates the places are given, while there is one
-    int level = -1;           // that was being edited
-    int copying = 0;          // which copying it belongs to
-    QString onlyHere{};       // the name of what was cut and not pasted yet
+    Vec3 scale{0, 0, 0};  // in real millimetres, also where the receiver is a resized part; 0 not known
+    bool inPlace = false; // the first paste after a cut
+    bool inWall = false;  // the source is a door or window there
+    bool isApart = false; // from the chosen tab: a storey, a house, or on a roof
+    int frame = -1;       // the part in whose coordinates the places are given, while there is one
+    int level = -1;       // that was being edited
+    int copying = 0;      // which copying it belongs to
+    QString onlyHere{};   // the name of what was cut and not pasted yet
     bool operator==(const PasteOffset &) const = default;
 } pasteOffset;
 
@@ -171,8 +171,8 @@ void BeginPasteOffset(const SceneObject &source, bool cut)
                    .scale = source.realPlacement().scale,
                    .inPlace = cut,
                    .inWall = stepAlongWall.has_value(),
-                   .isAboveTabs = !source.isShape() &&
-                                  (holdsStoreys(source.part) || (isForRoofs(source) && liesOnSurface(source))),
+                   .isApart = !source.isShape() &&
+                              (holdsStoreys(source.part) || (isForRoofs(source) && liesOnSurface(source))),
                    .frame = source.frame(),
                    .level = EditSelection.CurrentParts,
                    .copying = pasteOffset.copying + 1};
@@ -232,7 +232,7 @@ PasteOffset withoutItsDesign(const SceneObject &source)
 /// is chosen.
 int pasteReceiver()
 {
-    if (pasteOffset.isAboveTabs && pasteOffset.frame >= 0)
+    if (pasteOffset.isApart && pasteOffset.frame >= 0)
         return pasteOffset.frame;
     const int level = EditSelection.CurrentParts, chosen = MDL_MAIN::GetAllocateParts();
     const bool sameLevel = std::exchange(pasteOffset.level, level) == level;
@@ -319,6 +319,22 @@ void leavePasteOffset(const std::vector<SceneObject> &objects)
     pasteOffset.last = {};
 }
 
+/// On the roof there, or level on the ground.
+void layUnderSky(const SceneObject &panel)
+{
+    constexpr double Sky = 1e5, Nearby = 1000;
+    const glm::dvec2 place(footOf(panel));
+    lieOn(panel, Vec3(place, Sky), {0, 0, 1});
+    lieThere(panel);
+    if (!liesOnSurface(panel))
+        lieOn(panel, Vec3(place, gardenHeight()), {0, 0, 1});
+    panel.shift(wayOnRoof(panel, Nearby, {&panel, 1}).value_or(Vec3(0)));
+    const Placement there = panel.placement();
+    pasteOffset.before += there.position - pasteOffset.position;
+    pasteOffset.position = there.position;
+    pasteOffset.rotation = there.rotation;
+}
+
 /// What comes from another design stands on the floor here. Where its old place lies beside the house, it comes to the
 /// middle of the plan.
 void bringIntoHouse(const SceneObject &pasted, const Box3 &house)
@@ -333,6 +349,8 @@ void bringIntoHouse(const SceneObject &pasted, const Box3 &house)
     pasteOffset.position = pasted.fromView(pasted.toView(from) + way);
     pasteOffset.before += pasteOffset.position - from;
     ApplyPasteOffset(pasted);
+    if (isForRoofs(pasted))
+        layUnderSky(pasted);
 }
 
 void keepOutOfWalls(const SceneObject &pasted)

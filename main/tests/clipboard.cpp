@@ -41,6 +41,22 @@ protected:
         const Box3 box = thing.viewBox();
         return (box.min + box.max) / 2.0;
     }
+    /// In a sample house, on the roof that is there.
+    static SceneObject layPanel(const QString &house, const Vec3 &place, double turn)
+    {
+        CommandForm::OpenFile(samplesFolder() + u'/' + house + u".q3d"_s, OpenAs::Document);
+        RX_UICTL::ChangeMode(ModeSelect);
+        const PickHit roof = wholeHouseAlong({place + Vec3(0, 0, 20'000), {0, 0, -1}}).at(0);
+        const SceneObject panel =
+            SceneObject::Part(Qmi_LoadFile(roof.part, libraryFolder() + u"/PARTS/Setsubi/10家電/太陽光パネル.q3d"_s));
+        Placement turned = panel.placement();
+        turned.rotation.z += turn;
+        panel.setPlacement(turned);
+        lieOn(panel, roof.point, roof.normal);
+        PRT_ALOC::Select({panel});
+        return panel;
+    }
+    static bool isFree(const SceneObject &panel) { return liesWhole(panel, {}, {&panel, 1}); }
     /// A design in a file, whose parts lie 10 m aside.
     QString neighbour()
     {
@@ -216,23 +232,13 @@ TEST_F(Copies, OfSolarPanelsLieWholeOnTheirRoofBesideEachOther)
                  {u"平屋の家"_s, {860, 4000, 0}, 90, 6}};
     for (const auto &[house, place, turn, room] : cases) {
         SCOPED_TRACE(testing::Message() << house.toStdString() << ' ' << place.x << ' ' << place.y);
-        ASSERT_TRUE(CommandForm::OpenFile(samplesFolder() + u'/' + house + u".q3d"_s, OpenAs::Document));
-        RX_UICTL::ChangeMode(ModeSelect);
-        const PickHit roof = wholeHouseAlong({place + Vec3(0, 0, 20'000), {0, 0, -1}}).at(0);
-        const SceneObject first =
-            SceneObject::Part(Qmi_LoadFile(roof.part, libraryFolder() + u"/PARTS/Setsubi/10家電/太陽光パネル.q3d"_s));
-        Placement turned = first.placement();
-        turned.rotation.z += turn;
-        first.setPlacement(turned);
-        lieOn(first, roof.point, roof.normal);
-        PRT_ALOC::Select({first});
+        const SceneObject first = layPanel(house, place, turn);
         choose("CopyMenu(0)");
         const std::vector<int> storeys = childrenOf(0);
-        const auto other = std::ranges::find_if(storeys, [&](int part) { return !isPartWithin(roof.part, part); });
+        const auto other = std::ranges::find_if(storeys, [&](int part) { return !isPartWithin(first.part, part); });
         const QScopedValueRollback tabs(g_LayerMode, FloorLayers);
         const QScopedValueRollback tab(g_PlacementLayer, *other);
         std::vector<SceneObject> panels{first};
-        const auto isFree = [](const SceneObject &panel) { return liesWhole(panel, {}, {&panel, 1}); };
         for (int copy = 1; copy < room + 6; ++copy) {
             choose("PasteMenu");
             panels.push_back(PRT_ALOC::Selected().at(0));
@@ -241,6 +247,22 @@ TEST_F(Copies, OfSolarPanelsLieWholeOnTheirRoofBesideEachOther)
         }
         EXPECT_TRUE(window->status().text(StatusPanel::Message).contains(u"空いている場所がない"_s));
     }
+}
+
+TEST_F(Copies, OfASolarPanelLieOnTheRoofOfTheNextDesign)
+{
+    layPanel(u"二階建ての家"_s, {6900, 1600, 0}, 0);
+    choose("CopyMenu(0)");
+    ASSERT_TRUE(CommandForm::OpenFile(samplesFolder() + u"/平屋の家.q3d"_s, OpenAs::Document));
+    for (int copy = 0; copy < 3; ++copy) {
+        choose("PasteMenu");
+        EXPECT_TRUE(isFree(PRT_ALOC::Selected().at(0))) << copy;
+    }
+    FileNew();
+    choose("PasteMenu");
+    const Box3 box = PRT_ALOC::Selected().at(0).viewBox();
+    EXPECT_NEAR(box.min.z, 0, 1);
+    EXPECT_LT(box.max.z, 100) << "level on the bare ground";
 }
 
 TEST_F(Copies, OfAWallLandAsAWholeAndAreWallsOfTheirOwn)
