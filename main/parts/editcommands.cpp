@@ -675,8 +675,6 @@ SceneObject Clipboard::pasteInto(int target)
         bringIntoHouse(pasted, house);
     if (arrives || landing == Landing::Free)
         keepOutOfWalls(pasted);
-    RX_UICTL::ShowStatusMessage(landing == Landing::OnLast ? u"空いている場所がないため、ほぼ同じ位置に貼り付けました"_s
-                                                           : QString());
     pasteOffset.onlyHere.clear();
     if (!pasted.isShape())
         arrived(pasted.part);

@@ -186,7 +186,6 @@ TEST_F(Copies, OfWhatFillsItsRoomAreThereToo)
     const Vec3 place = PRT_ALOC::Selected().at(0).placement().position;
     EXPECT_GT(glm::length(place), 50) << "nobody sees that there are two";
     EXPECT_LT(glm::length(place), 400);
-    EXPECT_TRUE(window->status().text(StatusPanel::Message).contains(u"空いている場所がない"_s));
     for (int copy = 0; copy < 20; ++copy)
         choose("PasteMenu");
     EXPECT_TRUE(isBetweenWalls(middleOf(PRT_ALOC::Selected().at(0))));
@@ -245,7 +244,6 @@ TEST_F(Copies, OfSolarPanelsLieWholeOnTheirRoofBesideEachOther)
             EXPECT_TRUE(liesWhole(panels.back(), {}, panels)) << copy;
             EXPECT_TRUE(copy >= room || isFree(panels.back())) << copy;
         }
-        EXPECT_TRUE(window->status().text(StatusPanel::Message).contains(u"空いている場所がない"_s));
     }
 }
 
