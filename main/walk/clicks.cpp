@@ -83,7 +83,7 @@ bool isFence(const PickHit &hit)
 }
 
 /// As far as one comes straight from eye to eye past all furniture: to the end, or up to a fence or the edge of a
-/// storey.
+/// storey. Who hovers comes down over any edge.
 Vec3 upToFence(const Vec3 &from, const Vec3 &to)
 {
     constexpr double Pace = 10, Knee = 450, Body = 150;
@@ -93,11 +93,15 @@ Vec3 upToFence(const Vec3 &from, const Vec3 &to)
         return hit.distance < Qmi_GetTall() - Knee && isFence(hit) && !isWalkedOn(hit) &&
                std::ranges::none_of(open, [&hit](int part) { return isPartWithin(hit.part, part); });
     };
+    const auto isOverDepth = [](const Vec3 &eye, const std::vector<PickHit> &below) {
+        const double floor = below.empty() ? walkBaseHeight() : below.front().point.z;
+        return floor < eye.z - Qmi_GetTall() - TerraceHeight;
+    };
+    const bool hovers = isOverDepth(from, pickEverywhere({from, Down}));
     for (double gone = Pace; gone < way; gone += Pace) {
         const Vec3 eye = glm::mix(from, to, gone / way);
         const std::vector<PickHit> below = pickEverywhere({eye, Down});
-        const double floor = below.empty() ? walkBaseHeight() : below.front().point.z;
-        if (floor < eye.z - Qmi_GetTall() - TerraceHeight || std::ranges::any_of(below, isInTheWay))
+        if ((!hovers && isOverDepth(eye, below)) || std::ranges::any_of(below, isInTheWay))
             return glm::mix(from, to, std::max(gone - Body, 0.0) / way);
     }
     return to;
