@@ -885,6 +885,33 @@ TEST_F(Walker, AClickLeadsPastFurnitureTreesAndCarsAndUpToFences)
     }
 }
 
+TEST_F(Walker, AClickLeadsPastACounterInARoomAndNotOverALowWallInTheGarden)
+{
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    const auto add = [model](const Vec3 &place, const Vec3 &size, double turn = 0, ShapeKind kind = ShapeKind::Wall) {
+        SceneObject::Shape(model, Qmi_CreateShape(model, kind)).setPlacement({place, {0, 0, turn}, size});
+    };
+    add({0, 0, -100}, {9100, 7280, 100}, 0, ShapeKind::Box);
+    for (const int side : {-1, 1}) {
+        add({0, side * 3580.0, 0}, {9100, 120, 2400});
+        add({side * 4490.0, 0, 0}, {7040, 120, 2400}, 90);
+    }
+    for (const double y : {500.0, -6000.0})
+        add({0, y, 0}, {4000, 120, 900});
+    emit events().documentReplaced();
+    const auto endOfClick = [this](const Vec3 &from, const Vec3 &floor) {
+        walkFrom(from, glm::normalize(floor - from));
+        click(PanePerspective, pixel(PanePerspective, floor));
+        pass(4);
+        const Vec3 end = eye();
+        choose("StopWalkThrough");
+        return end;
+    };
+    EXPECT_AT(endOfClick({300, -500, 1500}, {-300, 3000, 0}), -300, 3000, 1500, 100);
+    EXPECT_GT(endOfClick({300, -5000, 1500}, {0, -8500, 0}).y, -5950);
+}
+
 TEST_F(Walker, AClickOnTheWallBesideHimLeavesHimBeforeIt)
 {
     ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/マンション.q3d"_s), 0);
