@@ -530,6 +530,7 @@ TEST_F(House, AHandThatPushesAThingOnlyPushesIt)
          {behind, 1400},
          {2000, 1600},
          180},
+        {"a chest some way through it", chest, {700, 1500, 0}, {1000, 0}, {1500, 1400}, {2000, 1600}, 180},
         {"past the end of the partition", Chair, {-500, -1200, 0}, {1500, 0}, {950, -1300}, {1050, -1100}},
     };
     for (const auto &[what, file, place, way, low, high, turn] : cases) {
