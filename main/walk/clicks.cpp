@@ -83,29 +83,32 @@ bool isFence(const PickHit &hit)
     return isSlim && !isBetweenWalls(hit.point + Vec3(0, 0, Above));
 }
 
-/// As far as one comes straight from eye to eye past all furniture: to the end, or up to a fence or the edge of a
-/// storey. Who hovers comes down over any edge.
+/// As far as one comes straight there past all furniture: to the end, or up to a fence or the edge of a storey. Who
+/// hovers comes down over any edge.
 Vec3 upToFence(const Vec3 &from, const Vec3 &to)
 {
     constexpr double Pace = 10, Knee = 450, Body = 150;
-    const double way = glm::length((to - from) * Level);
+    const double way = glm::length((to - from) * Level), tall = Qmi_GetTall();
     const std::vector<int> open = givingWay();
     const auto isInTheWay = [&](const PickHit &hit) {
-        return hit.distance < Qmi_GetTall() - Knee && isFence(hit) && !isWalkedOn(hit) &&
+        return hit.distance < tall - Knee && isFence(hit) && !isWalkedOn(hit) &&
                std::ranges::none_of(open, [&hit](int part) { return isPartWithin(hit.part, part); });
     };
-    const auto isOverDepth = [](const Vec3 &eye, const std::vector<PickHit> &below) {
-        const double floor = below.empty() ? walkBaseHeight() : below.front().point.z;
-        return floor < eye.z - Qmi_GetTall() - TerraceHeight;
+    Vec3 eye = from; // so high above the ground on which he goes, wherever the way ends
+    const auto depthBelow = [&](const std::vector<PickHit> &hits) {
+        return eye.z - tall - (hits.empty() ? walkBaseHeight() : hits.front().point.z);
     };
-    const bool hovers = isOverDepth(from, pickEverywhere({from, Down}));
+    const bool hovers = depthBelow(pickEverywhere({from, Down})) > TerraceHeight;
     for (double gone = Pace; gone < way; gone += Pace) {
-        const Vec3 eye = glm::mix(from, to, gone / way);
+        eye = Vec3(glm::dvec2(glm::mix(from, to, gone / way)), eye.z);
         const std::vector<PickHit> below = pickEverywhere({eye, Down});
-        if ((!hovers && isOverDepth(eye, below)) || std::ranges::any_of(below, isInTheWay))
-            return glm::mix(from, to, std::max(gone - Body, 0.0) / way);
+        const double depth = depthBelow(below);
+        if ((!hovers && depth > TerraceHeight) || std::ranges::any_of(below, isInTheWay))
+            return Vec3(glm::dvec2(glm::mix(from, to, std::max(gone - Body, 0.0) / way)), eye.z);
+        if (!hovers && depth > -StepHeight)
+            eye.z -= depth;
     }
-    return to;
+    return hovers ? to : Vec3(glm::dvec2(to), eye.z);
 }
 
 /// Whether something upright stands where the line of sight ends, so that the walker has to keep his distance.
@@ -368,7 +371,7 @@ void Ply_WalkToClickedPoint(QPointF pixel)
     if (const auto ahead = distanceAlong(view.eye, view.direction); ahead && *ahead < g_WalkApproach.fixed)
         place = view.eye + (direction * *distance - view.direction * *ahead) * Level; // along the wall before him
     place = standingAt(view.eye, place);
-    if (walksOnFloors() && !passesWalls())
+    if (walksOnFloors() && !passesWalls() && stairsBelow(view) < 0) // which lead onto both floors
         place = standingAt(view.eye, upToFence(view.eye, place));
     view.eye = place;
     Ply_StartWarp(view);
