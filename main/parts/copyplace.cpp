@@ -62,13 +62,20 @@ private:
 /// In sizes of the thing, to the right and in front first.
 constexpr std::array<dvec2, 8> Around{{{1, -1}, {-1, -1}, {1, 1}, {-1, 1}, {1, 0}, {-1, 0}, {0, -1}, {0, 1}}};
 
-/// Almost in the same place, and still in its room or on its roof.
+/// Almost in the same place, and still in its room or on its roof. Nobody would see a copy on another one.
 CopyWay onto(const SceneObject &thing, const std::function<bool(const Vec3 &way)> &isThere)
 {
-    constexpr double Aside = 0.1;
-    const auto wayTo = [size = dvec2(sizeOf(thing)) * Aside](const dvec2 &side) { return Vec3(side * size, 0); };
-    const auto side = std::ranges::find_if(Around, isThere, wayTo);
-    return {wayTo(side != Around.end() ? *side : Around[0]), false};
+    constexpr double Aside = 0.1, Seen = 0.9 * Aside;
+    std::vector<Vec3> ways;
+    for (const dvec2 &side : Around)
+        ways.emplace_back(side * dvec2(sizeOf(thing)) * Aside, 0);
+    const Vec3 first = ways[0];
+    std::erase_if(ways, std::not_fn(isThere));
+    const auto isSeen = [&, neighbours = Neighbours(thing), middle = middleOf(thing)](const Vec3 &way) {
+        return neighbours.distanceTo(middle + way) > Seen;
+    };
+    const auto way = std::ranges::find_if(ways, isSeen);
+    return {way != ways.end() ? *way : ways.empty() ? first : ways[0], false};
 }
 
 CopyWay wayOverRoof(const SceneObject &panel, const Vec3 &step)
@@ -149,5 +156,6 @@ CopyWay wayToCopy(const SceneObject &thing, const Vec3 &step, bool isRepeated)
             best = there;
         }
     }
+    thing.setPlacement(start);
     return best ? CopyWay{*best} : onto(thing, [&](const Vec3 &way) { return isInRoom(dvec2(middle + way)); });
 }
