@@ -27,11 +27,12 @@ static bool isBuiltIn(const SceneObject &thing)
     return !thing.isShape() && isStairs(thing.part) && wayOutOfWalls(thing) != Vec3(0);
 }
 
-/// Also into walls: the crown of a tree is round, and the leaf of a cupboard goes with that.
+/// Also into walls: the crown of a tree is round, the leaf of a cupboard goes with that, and a door belongs there.
 static bool turnsFreely(const SceneObject &thing)
 {
     const auto isOfThing = [](int part) { return isThing(SceneObject::Part(part)); };
-    return thing.isShape() || standsOnRoot(thing) || isBuiltIn(thing) || liesIn(thing.frame(), isOfThing);
+    return thing.isShape() || isFitting(thing.part) || standsOnRoot(thing) || isBuiltIn(thing) ||
+           liesIn(thing.frame(), isOfThing);
 }
 
 Movement::Movement()
@@ -91,8 +92,8 @@ void Movement::commit()
         g_UndoInfo.EndRecording();
     else
         g_UndoInfo.CancelRecording();
-    if (m_turned)
-        keepPlaceBeforeTurns(m_objects[0], *m_turned);
+    if (m_isAside)
+        keepPlaceBeforeTurns(m_objects[0], *m_put);
 }
 
 void Movement::cancel()
@@ -306,21 +307,33 @@ static Vec3 wayBeyond(const Vec3 &former, const Vec3 &way)
     return square > 0 ? way - former * std::clamp(glm::dot(way, former) / square, 0.0, 1.0) : way;
 }
 
+/// As near as a hand comes to an angle.
+static bool isTurnedLike(const Vec3 &rotation, const Vec3 &other)
+{
+    constexpr double Play = 0.1; // 6°
+    const glm::dmat3 axes = rotationMatrix(rotation), others = rotationMatrix(other);
+    return glm::distance(axes[0], others[0]) + glm::distance(axes[1], others[1]) < 2 * Play;
+}
+
 void Movement::turn(int axis, double degrees) const
 {
     const SceneObject &thing = m_objects[0];
-    const auto turned = [&](const Placement &start) {
-        const Placement from = real(start);
-        return thing.fromReal(turnedAbout(m_middle, from, turnedAngles(from.rotation, axis, degrees)));
-    };
     if (!m_put && !m_turnsFreely)
         m_put = placeBeforeTurns(thing).value_or(PutPlace{m_start[0], wayBeforeWalls(thing)});
+    const Vec3 rotation = turnedAngles(real(m_start[0]).rotation, axis, degrees);
+    const auto turned = [&](const Placement &start) {
+        return thing.fromReal(turnedAbout(m_middle, real(start), rotation));
+    };
     const Placement inHand = turned(m_start[0]);
-    if (m_put)
-        m_turned = {turned(m_put->placement), m_put->outOfWalls};
-    thing.setPlacement(m_put && degrees != 0 ? m_turned->placement : inHand);
-    if (m_put && degrees != 0)
-        thing.shift(wayBeyond(m_put->outOfWalls, wayBeforeWalls(thing)));
+    thing.setPlacement(inHand);
+    if (m_put && degrees != 0) {
+        thing.setPlacement(turned(m_put->placement));
+        Vec3 way = wayBeforeWalls(thing);
+        if (isTurnedLike(rotation, real(m_put->placement).rotation))
+            way = wayBeyond(m_put->outOfWalls, way);
+        thing.shift(way);
+        m_isAside = way != Vec3(0);
+    }
     placed();
     if (m_put) // no way of its own: who types its old angle finds it where it was
         m_meant[0] = inHand;

@@ -68,8 +68,8 @@ private:
     size_t m_own = 0;  // so many are selected, the others go along
     Vec3 m_middle{};   // of the first one
     bool m_turnsFreely = false;
-    mutable std::optional<PutPlace> m_put;    // where the first one was put,
-    mutable std::optional<PutPlace> m_turned; // and the same, turned as it is now
+    mutable std::optional<PutPlace> m_put; // where the first one stood before it was turned,
+    mutable bool m_isAside = false;        // and whether walls have led it from there
     Company m_company;
     std::vector<StoreyHeight> m_storeys;
     mutable WallOpenings m_walls; // they follow the scene

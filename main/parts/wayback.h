@@ -37,8 +37,8 @@ private:
 
 /// Where the user has put a thing that walls lead aside when it is turned.
 struct PutPlace {
-    Placement placement; // turned as it is by now
-    Vec3 outOfWalls{};   // the way out of those in which it stood there at first
+    Placement placement;
+    Vec3 outOfWalls{}; // from there, if it stood in one
 };
 /// It is known from the last turn on, as long as the thing stands as that has left it.
 std::optional<PutPlace> placeBeforeTurns(const SceneObject &thing);
