@@ -105,7 +105,7 @@ Vec3 upToFence(const Vec3 &from, const Vec3 &to)
         const double depth = depthBelow(below);
         if ((!hovers && depth > TerraceHeight) || std::ranges::any_of(below, isInTheWay))
             return Vec3(glm::dvec2(glm::mix(from, to, std::max(gone - Body, 0.0) / way)), eye.z);
-        if (!hovers && depth > -StepHeight)
+        if (!hovers && std::abs(depth) > 1 && !below.empty() && isWalkedOn(below.front()))
             eye.z -= depth;
     }
     return hovers ? to : Vec3(glm::dvec2(to), eye.z);
