@@ -58,6 +58,7 @@ Vec3 standingAt(const Vec3 &from, const Vec3 &point)
 {
     constexpr double Stride = 100;
     const double way = glm::length((point - from) * Level);
+    Qmi_SetPartsWalkedThrough(givingWay());
     for (double back = 0; back <= way; back += Stride) {
         Vec3 eye = glm::mix(point, from, way > 0 ? back / way : 0);
         const std::vector<PickHit> below = pickEverywhere({eye, Down});
