@@ -127,7 +127,7 @@ std::vector<dvec2> waysBeside(const ClipperLib::Paths &taken)
     return ways;
 }
 
-bool keepsOutOfWalls(const SceneObject &object)
+bool isStoppedByWalls(const SceneObject &object)
 {
     return !object.isShape() && isThing(object) && !isFitting(object.part);
 }
@@ -173,7 +173,7 @@ StandingRoom::StandingRoom(const SceneObject &thing, const dvec2 &side, double r
 
 std::optional<dvec2> StandingRoom::wayTo(const SceneObject &thing, double before) const
 {
-    if (!keepsOutOfWalls(thing))
+    if (!isStoppedByWalls(thing))
         return dvec2(0);
     const std::array<Vec3, 8> corners = thing.corners();
     const Path outline = hullOf({corners.begin(), corners.end()});
@@ -211,7 +211,7 @@ std::optional<dvec2> StandingRoom::outOfWall() const
 
 Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
 {
-    if (!keepsOutOfWalls(thing) || standFree({&thing, 1}))
+    if (!isStoppedByWalls(thing) || standFree({&thing, 1}))
         return Vec3(0);
     const double foot = thing.viewBox().min.z;
     const dvec2 middle = middleOf(thing), place = side.value_or(middle);
@@ -246,7 +246,7 @@ Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
 Vec3 wayBackFromWalls(std::span<const SceneObject> things, const dvec2 &way, std::span<const double> rises,
                       const std::optional<Vec3> &grabbed)
 {
-    if (things.empty() || !std::ranges::all_of(things, keepsOutOfWalls) || (grabbed && standFree(things)))
+    if (things.empty() || !std::ranges::all_of(things, isStoppedByWalls) || (grabbed && standFree(things)))
         return Vec3(0);
     const Box3 box = things[0].viewBox();
     const dvec2 middle = middleOf(things[0]), size(box.max - box.min);

@@ -39,6 +39,7 @@ struct Grip {
     double storey; // the floor there, or behind the facade on which it hangs
     Vec3 origin;
     bool wasAtWall;                        // with its back
+    std::vector<Placement> former{};       // where the mouse took it from before, the latest first
     std::span<const SceneObject> passed{}; // nothing of it is in the way: the thing, and all that stands on it
     std::function<Vec3(const Vec3 &way)> snapped{};
 };
