@@ -53,7 +53,7 @@ std::optional<PartsDetailRecord> ReadRecordForSearch(const QString &path)
     if (fileKind(path) == FilePart) {
         if (const std::optional<PartDetails> part = readPartDetails(path))
             return part->record;
-    } else if (fileKind(path) == FileQtb) {
+    } else if (OpenQTB(path)) {
         if (std::optional<PictureAttributes> picture = readPictureDetails(path)) {
             picture->record.Series.clear(); // a material is not searched by it
             return picture->record;

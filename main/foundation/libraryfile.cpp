@@ -71,5 +71,6 @@ LibraryFile takeAsTexture(const QString &picture, const QString &folder)
     const QString texture = scratch.filePath(u"made.qtb"_s);
     if (QXTEXFORGE_CreateTexture(picture, texture) < 0)
         return {{}, unreadablePicture(picture)};
-    return added(texture, folder, QFileInfo(picture).completeBaseName() + u".qtb"_s);
+    const QString name = isTemporary(picture) ? pictureName(picture) : QFileInfo(picture).completeBaseName();
+    return added(texture, folder, name + u".qtb"_s);
 }

@@ -7,7 +7,6 @@
 #include "platform/files.h"
 
 #include <QFileInfo>
-#include <QRegularExpression>
 #include <QSet>
 
 using namespace Qt::StringLiterals;
@@ -17,18 +16,6 @@ static TextureMapping turned(TextureMapping mapping)
     if (mapping.rotation == 90 || mapping.rotation == 270)
         std::swap(mapping.a, mapping.b);
     return mapping;
-}
-
-QString pictureName(const QString &path)
-{
-    static const QRegularExpression digest(u"_[0-9a-f]{32}$"_s);
-    return QFileInfo(path).completeBaseName().remove(digest);
-}
-
-QString pictureFileName(const QString &path)
-{
-    const QFileInfo file(path);
-    return pictureName(path) + file.fileName().mid(file.completeBaseName().size());
 }
 
 QString textureFault(const QString &path)

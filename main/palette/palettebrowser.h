@@ -81,6 +81,7 @@ private:
     void showFiles(PaletteFiles files);
     void followScene();
     void select(int item);
+    void showStatus();
     void rowTurned();
 
     PaletteClass m_model;

@@ -124,8 +124,8 @@ public:
         room->setChecked(true);
         auto *layout = new QHBoxLayout(this);
         layout->setContentsMargins({});
-        layout->addWidget(house);
         layout->addWidget(room);
+        layout->addWidget(house);
     }
 
     QRadioButton *const house = new QRadioButton(u"家全体"_s);
